@@ -177,8 +177,8 @@ $$;
 /**
  * What a shopper pays on the storefront for each variant of these products (null: all), in the base currency.
  * `base_price` is the price without rules. A rule works on the list price, so it never stacks on a sale price,
- * and it never raises a price. Of equal priorities the newest wins, but a rule for the shopper's tier or segment and one for
- * everybody don't replace each other: the cheaper holds, or the better customer would pay more.
+ * and it never raises a price. Of equal priorities the newest rule replaces older ones with the same conditions, and of those that
+ * are left the cheapest holds: a customer who reaches another tier or segment loses no price by it.
  * Call it once per request, with a shopper whom the caller has authenticated.
  */
 create function app.storefront_prices(
@@ -189,35 +189,31 @@ begin
   -- Planned for each call: a few products are found by their keys, a whole store is scanned.
   return query
   with rules as materialized (
-    select r.*, coalesce(r.priority, 5) as level,
-      exists (select from pricing_rule_conditions c where c.store_id = store and c.rule_id = r.id) as is_personal
+    select r.*, coalesce(r.priority, 5) as level, array(
+      select distinct c.condition_type || ' ' || lower(trim(c.value)) from pricing_rule_conditions c
+      where c.store_id = store and c.rule_id = r.id order by 1) as audience
     from unnest(app.shopper_rules(store, shopper, order_currency)) with ordinality r
+  ), audiences as materialized (
+    select r.audience, min(r.ordinality) filter (where r.applies_to = 'all') as general_rule from rules r group by 1
   ), winners as materialized (
-    -- The best rules for each target, so that pricing a whole store is a join instead of a search per product.
-    select r.applies_to, target, min(r.ordinality) filter (where r.is_personal) as personal,
-      min(r.ordinality) filter (where not r.is_personal) as general
-    from rules r, unnest(r.target_ids) target group by 1, 2
+    -- The first rule for each target, so that pricing a whole store is a join instead of a search per product.
+    select r.applies_to, target, r.audience, min(r.ordinality) as rule from rules r, unnest(r.target_ids) target group by 1, 2, 3
   )
-  select v.id, p.id, own.base, least(own.base, best.price),
-    case when best.price < own.base then best.id end, case when best.price < own.base then best.name end
+  select distinct on (v.id) v.id, p.id, own.base, least(own.base, best.price),
+    case when best.price < own.base then rule.id end, case when best.price < own.base then rule.name end
   from products p
   join product_variants v on v.store_id = p.store_id and v.product_id = p.id and v.deleted_at is null
   cross join lateral (
     select coalesce(nullif(p.online_price, 0), v.price) as list,
       app.online_price(v.price, p.online_price, p.online_sale_price) as base) own
-  left join winners by_product on by_product.applies_to = 'product' and by_product.target = p.id
-  left join winners by_category on by_category.applies_to = 'category' and by_category.target = p.category_id
-  left join rules mine on mine.ordinality = least(by_product.personal, by_category.personal,
-    (select min(ordinality) from rules where applies_to = 'all' and is_personal))
-  left join rules general on general.ordinality = least(by_product.general, by_category.general,
-    (select min(ordinality) from rules where applies_to = 'all' and not is_personal))
-  cross join lateral (select
-    app.price_under(mine.rule_type, mine.discount_value, own.list, own.base) as mine,
-    app.price_under(general.rule_type, general.discount_value, own.list, own.base) as general) price_by
-  cross join lateral (select general.id is null or mine.level < general.level
-    or mine.level = general.level and (price_by.mine, mine.ordinality) < (price_by.general, general.ordinality) as is_mine) winner
-  cross join lateral (select case when winner.is_mine then mine.id else general.id end as id,
-    case when winner.is_mine then mine.name else general.name end as name,
-    case when winner.is_mine then price_by.mine else price_by.general end as price) best
-  where p.store_id = store and p.deleted_at is null and (product_ids is null or p.id = any (product_ids));
+  left join audiences a on true
+  left join winners by_product
+    on by_product.applies_to = 'product' and by_product.target = p.id and by_product.audience = a.audience
+  left join winners by_category
+    on by_category.applies_to = 'category' and by_category.target = p.category_id and by_category.audience = a.audience
+  left join rules rule on rule.ordinality = least(by_product.rule, by_category.rule, a.general_rule)
+  cross join lateral (
+    select app.price_under(rule.rule_type, rule.discount_value, own.list, own.base) as price) best
+  where p.store_id = store and p.deleted_at is null and (product_ids is null or p.id = any (product_ids))
+  order by v.id, rule.level, best.price, rule.ordinality;
 end $$;

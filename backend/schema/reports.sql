@@ -110,6 +110,15 @@ language sql stable as $$
     and i.created_at >= coalesce(since, '-infinity')
     and i.created_at < coalesce(until + interval '1 millisecond', 'infinity')
   union all
+  -- What a bundle saves comes off its own products, as it does when they are returned.
+  select i.created_at, i.inventory_id, 0, 0, s.earned_share * ((i.subtotal - i.own_discount) * l.subtotal / l.value - i.subtotal)
+  from public.sales s cross join lateral (
+    select sum(subtotal) as subtotal, sum(subtotal - own_discount) as value from public.sale_items where sale_id = s.id) l
+  join public.sale_items i on i.sale_id = s.id
+  where sources <> 'online' and s.store_id = store and s.discount_total > 0 and s.applied_promotions @> '[{"type": "bundle"}]'
+    and l.value > 0 and s.created_at >= coalesce(since, '-infinity')
+    and s.created_at < coalesce(until + interval '1 millisecond', 'infinity')
+  union all
   select o.paid_at, coalesce(i.variant_id, app.default_variant(store, i.product_id)), i.quantity, i.quantity,
     coalesce(i.total_price * greatest(0, o.revenue - o.shipping) / nullif(o.value, 0), 0)
   from online_sales o join public.online_order_items i on i.order_id = o.id

@@ -4,6 +4,7 @@ import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { Input, type InputProps } from '@/ui/input'
 import { parseMoney } from '@/ui/money-text'
+import { useMarkedNumber } from '@/ui/use-marked-number'
 
 export interface NumberInputProps
   extends Omit<
@@ -53,7 +54,6 @@ export function NumberInput({
   signed = false,
   size = 'md',
   className,
-  onFocus,
   onBlur,
   onKeyDown,
   ...rest
@@ -93,15 +93,11 @@ export function NumberInput({
       // A scanned code is no number: it would pass for the most that there may be, and its Enter would send the form.
       data-scanner-input="true"
       {...rest}
+      {...useMarkedNumber(rest)}
       size={size}
       inputMode={signed ? 'text' : digits > 0 ? 'decimal' : 'numeric'}
       value={(isDraftUnclear ? (value ?? draft) : (draft ?? value)) ?? ''}
       onValueChange={change}
-      onFocus={(event) => {
-        onFocus?.(event)
-        // Whoever clicks on a number means another one: a 3 typed beside "1" would be 13.
-        event.target.select()
-      }}
       onBlur={(event) => {
         onBlur?.(event)
         settle()

@@ -228,11 +228,11 @@ const OWN_NAMES = new Set([
 const COLOR_NAMES = ATTRIBUTE_NAMES.Color.map(asColumn)
 const SIZE_NAMES = ATTRIBUTE_NAMES.Size.map(asColumn)
 const ATTRIBUTES = new Set([...COLOR_NAMES, ...SIZE_NAMES])
-/** In a feed these are attributes, or hold whole records. */
+/** In a feed these are attributes, hold whole records, or fill custom fields. */
 const NOT_SHARED = new Set([
   ...ATTRIBUTES,
   ...SIZE_NAMES_IN_FILES,
-  ...['variation_name', 'isbn', 'option', 'group', 'class', 'section'],
+  ...['variation_name', 'isbn', 'option', 'group', 'class', 'section', 'srp', 'uvp', 'pvp'],
 ])
 
 /** The names that the import knows a field by too, for feeds that use none of the above. */

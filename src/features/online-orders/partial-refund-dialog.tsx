@@ -44,12 +44,18 @@ export function PartialRefundDialog({ order, onClose, onRefunded }: PartialRefun
       size="sm"
       form={form}
       title={`Refund part of ${order.order_number}`}
-      description={`The order came to ${formatPrice(order.total_amount)}${refunded ? `, and ${formatPrice(refunded)} of it is refunded already` : ''}. The amount counts for goods before delivery, and is booked with their tax. Goods that came back are not put into stock by it: count them in under Inventory. To refund all that is left, choose "Refunded" instead.${order.marketplace_order_group_id ? ' Check the amount: the marketplace sends it, and this cannot be undone.' : ''}`}
+      description={`The order came to ${formatPrice(order.total_amount)}${refunded ? `, and ${formatPrice(refunded)} of it is refunded already` : ''}. The amount counts for goods before delivery, and is booked with their tax. To refund all that is left, choose "Refunded" instead.${order.marketplace_order_group_id ? ' Check the amount: the marketplace sends it, and this cannot be undone.' : ''}`}
       submitLabel="Refund"
       submitDisabled={refunds.isPending}
       onClose={onClose}
     >
-      <MoneyField form={form} name="amount" label="Amount to refund" required />
+      <MoneyField
+        form={form}
+        name="amount"
+        label="Amount to refund"
+        required
+        hint='Goods that came back are not put into stock by it: count them in under Inventory. Where the journal takes that for an "Inventory restock", debit Owners Capital and credit Cost of Goods Sold with it, or the profit is too low by that.'
+      />
     </FormDialog>
   )
 }

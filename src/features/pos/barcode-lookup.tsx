@@ -13,16 +13,18 @@ import { useProducts } from './use-products'
 const REST_MS = 200
 const MOST_SHOWN = 50
 
-/** The code with the matching text highlighted. */
+/** The code with the matching text highlighted, whether it was typed in capitals or not. */
 function MarkedCode({ code, text }: { code: string; text: string }) {
-  const parts = code.split(text)
+  const start = code.toLowerCase().indexOf(text.toLowerCase())
+  const match = start < 0 ? text : code.slice(start, start + text.length)
+  const parts = code.split(match)
   return (
     <span className="font-mono text-ink">
       {parts.map((part, at) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: the parts of one code have no other name.
         <span key={at}>
           {part}
-          {at < parts.length - 1 && <mark className="bg-warning-surface font-semibold">{text}</mark>}
+          {at < parts.length - 1 && <mark className="bg-warning-surface font-semibold">{match}</mark>}
         </span>
       ))}
     </span>

@@ -9,7 +9,7 @@ const { getStoreProducts } = await import('@/services/products/product-items')
 const { createProductWithAllVariants } = await import('@/services/products/product-service')
 const { findByPartOfCode } = await import('./unit-search')
 
-test('part of a code with brackets, as printed on its label, finds the unit', async () => {
+test('part of a code finds the unit: with brackets, as printed on its label, and in small letters', async () => {
   const { id, token } = await openShop(backend, 'Corner')
   actAs(backend, token)
   await backendClient.auth.setSession({ access_token: token, refresh_token: 'unused' })
@@ -20,6 +20,9 @@ test('part of a code with brackets, as printed on its label, finds the unit', as
     id,
     crypto.randomUUID(),
   )
-  const match = await findByPartOfCode(await getStoreProducts(id), id, '506(21)B')
-  expect(match.map(({ barcode }) => barcode)).toEqual(['(01)09506(21)B'])
+  const products = await getStoreProducts(id)
+  for (const typed of ['506(21)B', '506(21)b']) {
+    const match = await findByPartOfCode(products, id, typed)
+    expect(match.map(({ barcode }) => barcode)).toEqual(['(01)09506(21)B'])
+  }
 })

@@ -22,22 +22,28 @@ async function findUnits(storeId: string, text: string) {
 
 const rank = (code: string, text: string) => (code === text ? 0 : code.endsWith(text) ? 1 : 2)
 
-/** Units in stock whose barcode contains the text, the best match first; each row has the barcode that matched. */
+/**
+ * Units in stock whose barcode contains the text in capitals or not, the best match first; each row has the barcode that
+ * matched.
+ */
 export async function findByPartOfCode(
   products: readonly TillProduct[],
   storeId: string,
   text: string,
 ): Promise<TillProduct[]> {
   const { byVariant } = indexOf(products)
+  // Frame and serial numbers have letters, which phones type small.
+  const wanted = text.toLowerCase()
+  const codeOf = ({ barcode }: TillProduct) => (barcode ?? '').toLowerCase()
   const units = (await findUnits(storeId, text)).flatMap(({ barcode, variant_id }) => {
     const row = byVariant.get(variant_id)
     return row ? [{ ...row, barcode }] : []
   })
   return [...products, ...units]
-    .filter(({ barcode, stock }) => barcode?.includes(text) && stock > 0)
+    .filter((row) => codeOf(row).includes(wanted) && row.stock > 0)
     .sort((a, b) => {
-      const [one, other] = [a.barcode ?? '', b.barcode ?? '']
-      return rank(one, text) - rank(other, text) || one.localeCompare(other)
+      const [one, other] = [codeOf(a), codeOf(b)]
+      return rank(one, wanted) - rank(other, wanted) || one.localeCompare(other)
     })
 }
 

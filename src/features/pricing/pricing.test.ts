@@ -71,6 +71,12 @@ test.each<[string, RuleChanges[], number, number]>([
   ['a newer sale for everybody', [{ conditions: tier('Gold') }, { discount_value: 5 }], 90, 95],
   ['a newer rule for a tier', [{ discount_value: 20 }, { conditions: tier('Gold') }], 80, 80],
   [
+    'a newer rule for a tier that replaces an older one',
+    [{ discount_value: 30, conditions: tier('Gold') }, { discount_value: 15 }, { conditions: tier('gold') }],
+    85,
+    85,
+  ],
+  [
     'a dearer tier of its own priority',
     [{ discount_value: 20 }, { conditions: tier('Gold'), priority: 2 }],
     90,
@@ -217,7 +223,7 @@ test('a shopper gets a tier only through a verified address, which no client can
 })
 
 test("a segment's rule prices that segment's customers only", async () => {
-  const { shop, gold, add, priceFor } = await openPricedShop()
+  const { shop, kettle, gold, add, priceFor } = await openPricedShop()
   await backend.database.query(
     `insert into sales (store_id, customer_id, total, payment_method) values ($1, $2, 10, 'cash')`,
     [shop.id, gold],
@@ -230,6 +236,23 @@ test("a segment's rule prices that segment's customers only", async () => {
   await add({ priority: 1, discount_value: 50, conditions: segment('Another') })
   await add({ priority: 2, conditions: segment(own?.rfm_segment) })
   expect([await priceFor(gold), await priceFor()]).toEqual([90, 100])
+
+  // Nobody pays more for what they have become.
+  const preview = async () => {
+    const rules = await service.getRules(shop.id)
+    const context = { ...NO_CONTEXT, customerTier: 'Gold', rfmSegment: own?.rfm_segment ?? '' }
+    const price = (rule?: PricingRule) => priceUnder({ price: 100, online_sale_price: null }, rule)
+    return price(winnerOf(rulesFor(rules, context, 'USD', 'UTC'), kettle, price))
+  }
+  for (const [conditions, discount_value, expected] of [
+    [tier('Gold'), 20, 80],
+    [segment(own?.rfm_segment), 15, 80],
+    [segment(own?.rfm_segment), 25, 75],
+    [tier('Gold'), 5, 75],
+  ] as const) {
+    await add({ priority: 2, conditions: [...conditions], discount_value })
+    expect([await priceFor(gold), await preview()]).toEqual([expected, expected])
+  }
 })
 
 test.each([

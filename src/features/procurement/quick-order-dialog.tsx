@@ -30,7 +30,7 @@ const schema = z.object({
       z.object({
         variant_id: z.string().trim(),
         quantity: z
-          .number()
+          .int('Whole units only')
           .nullable()
           .transform((typed) => typed ?? 0),
       }),
@@ -168,7 +168,7 @@ export function QuickOrderDialog({
                     name={`items.${index}.quantity`}
                     label="Quantity"
                     hideLabel
-                    digits={0}
+                    digits={2}
                     className="w-24"
                   />
                   {fields.length > 1 && (

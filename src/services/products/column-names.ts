@@ -77,6 +77,9 @@ export const COLUMN_NAMES = {
     's price',
     'sp',
     's.p',
+    'srp',
+    'uvp',
+    'pvp',
   ],
   cost_price: [
     'cost price',

@@ -225,3 +225,37 @@ test('tax, discounts and exchanges are no profit', async () => {
     .throwOnError()
   expect(takings).toMatchObject({ revenue: 208.8, units: 2, pos: { transactions: 2 } })
 })
+
+test("a bundle's saving comes off its own products, and no cent gets lost", async () => {
+  const { id } = await setUp('UTC')
+  const goods = await addProduct(backend, id, {
+    name: 'Kettle',
+    variants: [{ name: 'Kettle', price: 200, cost: 150 }],
+  })
+  for (const name of ['Tea', 'Cup'])
+    goods.push(...(await addProduct(backend, id, { name, variants: [{ name, price: 100, cost: 20 }] })))
+  const bundled = goods.slice(1).map(({ productId }) => ({ productId, quantity: 1, discountedPrice: '75' }))
+  const [offer] = await backend.database.query<{ id: string }>(
+    `insert into promotions (store_id, name, type, value, bundle_products, status, start_date, end_date)
+     values ($1, 'Tea time', 'bundle', 'Save $50.00', $2, 'active', '2020-01-01', '2099-01-01') returning id`,
+    [id, JSON.stringify(bundled)],
+  )
+  await backendClient
+    .rpc('create_pos_sale', {
+      p_store_id: id,
+      p_payload: {
+        items: goods.map((one) => ({ variant_id: one.id, quantity: 1, price: one.price })),
+        total: 350,
+        payment_method: 'cash',
+        applied_promotions: [{ id: offer?.id ?? '' }],
+      },
+    })
+    .throwOnError()
+  const { complete, summary } = await loadProfitAnalysis(id, ALL)
+  expect(Object.fromEntries(complete.map((row) => [row.product_name, row.total_revenue]))).toEqual({
+    Kettle: 200,
+    Tea: 75,
+    Cup: 75,
+  })
+  expect(summary.total_revenue).toBe(350)
+})

@@ -1,4 +1,5 @@
 import type { FieldValues } from 'react-hook-form'
+import { keepEnter } from '@/shared/forms/keep-enter'
 import type { ZodForm } from '@/shared/forms/use-zod-form'
 import { Button, type ButtonProps } from '@/ui/button'
 import { cn } from '@/ui/cn'
@@ -15,6 +16,8 @@ export interface FormDialogProps<Input extends FieldValues, Output>
   submitVariant?: ButtonProps['variant']
   submitDisabled?: boolean
   cancelLabel?: string
+  /** Enter in a field doesn't send the form: for several lines that bill or mail somebody. */
+  sentByButton?: boolean
 }
 
 /** A dialog around a `useZodForm`. Mount its owner only while it is open, so that each opening starts afresh. */
@@ -25,7 +28,9 @@ export function FormDialog<Input extends FieldValues, Output>({
   submitVariant = 'primary',
   submitDisabled = false,
   cancelLabel = 'Cancel',
+  sentByButton = false,
   bodyClassName,
+  children,
   ...dialog
 }: FormDialogProps<Input, Output>) {
   const { isSubmitting } = form
@@ -51,6 +56,15 @@ export function FormDialog<Input extends FieldValues, Output>({
           </Button>
         </>
       }
-    />
+    >
+      {sentByButton ? (
+        // biome-ignore lint/a11y/noStaticElementInteractions: it listens to what is typed into the fields.
+        <div className="contents" onKeyDown={keepEnter}>
+          {children}
+        </div>
+      ) : (
+        children
+      )}
+    </DraftDialog>
   )
 }

@@ -3,7 +3,7 @@ import { toCsv } from '@/foundation/files/csv'
 import { saveFile } from '@/foundation/files/save-file'
 import type { ColumnMapping } from './columns/column-mapping'
 import type { ImportFile } from './columns/target-fields'
-import { duplicateSkuText, isNotSold, type PlannedRow } from './import-plan'
+import { duplicateSkuText, isAmbiguous, isNotSold, type PlannedRow } from './import-plan'
 
 /** A row that was not imported. */
 export interface ImportFailure {
@@ -19,8 +19,12 @@ export interface ImportFailure {
   isSeparate?: boolean
 }
 
+/** Of goods that the store doesn't sell: left out on purpose. */
+export const isLeftOut = ({ reason }: ImportFailure) => isNotSold(reason)
+
 /** The assistant may know how to correct it. */
-export const isFixable = ({ interrupted, reason }: ImportFailure) => !interrupted && !isNotSold(reason)
+export const isFixable = ({ interrupted, reason }: ImportFailure) =>
+  !interrupted && !isNotSold(reason) && !isAmbiguous(reason)
 
 export const failureOf = (
   { number, shownNumber, record, role, group }: PlannedRow,

@@ -135,8 +135,12 @@ export const duplicateSkuText = (sku: string) => `Duplicate SKU '${sku}' already
 const NOT_SOLD =
   'Your store has no product with this code. To add it, choose Product Name, Category and Stock Quantity in the mapping step'
 
+/** The list can't tell which is meant. */
+const SHARED_CODE = 'Several of your products have this code. Change them in Bulk Edit'
+
 /** Nothing is wrong with the row, so there is nothing to fix in it. */
 export const isNotSold = (reason: string | null) => reason === NOT_SOLD
+export const isAmbiguous = (reason: string | null) => reason === SHARED_CODE
 
 interface Checked
   extends Pick<PlannedRow, 'record' | 'unreadable' | 'shortened' | 'existing' | 'changedFields'> {
@@ -144,6 +148,8 @@ interface Checked
   duplicateOf?: number
   /** The row adds to a product that has its name and category already. */
   isContinued: boolean
+  /** Several products have the barcode that stands in place of the SKU. */
+  isShared: boolean
   isCategory: (id: string) => boolean
 }
 
@@ -160,7 +166,7 @@ function validateRowForImport(row: Checked): string | null {
   // No column and no answer was chosen for these.
   const isWithoutDetails = !isContinued && (record.name === undefined || record.category_id === undefined)
   if (!existing && record.sku && (isWithoutDetails || record.stock === undefined)) {
-    return NOT_SOLD
+    return row.isShared ? SHARED_CODE : NOT_SOLD
   }
   const counts = (field: ImportTarget) => !existing || changedFields.includes(field)
   const missingNames: string[] = []
@@ -233,6 +239,18 @@ function scannedCode(code: string): string {
 const codeOf = ({ barcode, gtin }: { barcode?: string | null; gtin?: string | null }) =>
   scannedCode(barcode || (SCANNED.test(gtin ?? '') && gtin) || '') || null
 
+/** Barcodes that don't tell which product is meant, as those of a wine that has the same in each vintage. */
+function sharedCodes(items: readonly InventoryItem[]): ReadonlySet<string> {
+  const seen = new Set<string>()
+  const shared = new Set<string>()
+  for (const item of items) {
+    const code = codeOf(item)
+    if (code && (item.shares_barcode || seen.has(code))) shared.add(code)
+    if (code) seen.add(code)
+  }
+  return shared
+}
+
 /**
  * Finds the store's variants by their SKU in any case; the first wins if two differ only in that. A number is found without
  * its leading zeros too, which a spreadsheet may have dropped from this file, or from the one that brought the goods, and a
@@ -244,13 +262,12 @@ export function skuFinder(items: readonly InventoryItem[]) {
     ...itemsBySku.map(([sku, item]) => [withoutZeros(sku), item] as const),
     ...itemsBySku,
   ])
-  const scanned = new Map<string, InventoryItem | undefined>()
+  const scanned = new Map<string, InventoryItem>()
+  const shared = sharedCodes(items)
   for (const item of items) {
     const code = codeOf(item)
     // Shorter ones may be another product's SKU.
-    if (code && SCANNED.test(code)) {
-      scanned.set(code, scanned.has(code) || item.shares_barcode ? undefined : item)
-    }
+    if (code && SCANNED.test(code) && !shared.has(code)) scanned.set(code, item)
   }
   const named = new Map<string, InventoryItem | undefined>()
   for (const item of items) {
@@ -441,6 +458,7 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
   for (const group of storedGroups.keys()) knownProducts.add(group)
   const takenNames = new Set(items.map(({ name }) => plain(name)))
   const ownerOf = codeOwners(items, productOf)
+  const shared = sharedCodes(items)
   const pricesOfSizes = pricesSoldAsOne(items)
   const namedBySize = productsNamedBySize(file, existingOf)
   /** What rows of the store's own exports change about their products. */
@@ -509,6 +527,7 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
       ...checkedRow,
       duplicateOf: duplicates.get(row.number),
       isContinued: existing ? !leads : knownProducts.has(group),
+      isShared: shared.has(scannedCode(record.sku ?? '')),
       isCategory: (id) => categoryIds.has(id),
     })
     if (!problem && group) knownProducts.add(group)
@@ -596,6 +615,8 @@ export interface ImportSummary {
   willFail: number
   /** Goods that the store doesn't sell. */
   notSold: number
+  /** Their code is that of several products. */
+  ambiguous: number
   unchanged: number
   /** Further pictures of products. */
   pictures: number
@@ -610,15 +631,18 @@ export function computeImportSummary(
 ): ImportSummary {
   const fates = { create: 0, update: 0, fail: 0, skip: 0, unchanged: 0, picture: 0, details: 0 }
   for (const row of rows) if (selection.has(row.number)) fates[fateOf(row, actions)]++
-  const notSold = rows.filter((row) => selection.has(row.number) && isNotSold(row.problem)).length
+  const selectedRows = rows.filter(({ number }) => selection.has(number))
+  const notSold = selectedRows.filter(({ problem }) => isNotSold(problem)).length
+  const ambiguous = selectedRows.filter(({ problem }) => isAmbiguous(problem)).length
   return {
     total: rows.length,
     selected: selection.size,
     willImport: fates.create,
     updates: fates.update,
     kept: fates.skip,
-    willFail: fates.fail - notSold,
+    willFail: fates.fail - notSold - ambiguous,
     notSold,
+    ambiguous,
     unchanged: fates.unchanged,
     pictures: fates.picture,
     skipped: rows.length - selection.size,

@@ -5,7 +5,7 @@ import { actAs, dropNextResponse, openTestApp } from '../../../../backend/testin
 import type { TestBackend } from '../../../../backend/testing/backend.ts'
 import { openShop, type Shop } from '../../../../backend/testing/shops.ts'
 import { buildInitialMappings, changeMapping, isBlocking, validateMapping } from './columns/column-mapping.ts'
-import { errorCsvFile } from './import-errors.ts'
+import { errorCsvFile, failureOf, isFixable } from './import-errors.ts'
 import {
   type ConflictAction,
   computeImportSummary,
@@ -1150,7 +1150,7 @@ Fuse,,Bakery,9,1,${price},
     ])
     // Its column of barcodes is proposed for those of the products too, and it has goods that this store doesn't sell.
     const wholesale = await read(
-      `Code,Barcode,Name,Category,Cost,RRP\nW1,${own},TEA 50S,Bakery,5,12\nW2,6001000000094,JAM,Bakery,5,12`,
+      `Code,Barcode,Name,Category,Cost,RRP\nW1,${own},TEA 50S,Bakery,5,12\nW2,6001000000094,JAM,Bakery,5,12\nW3,${shared},RIESLING,Bakery,5,12`,
     )
     const mappings = changeMapping(wholesale.mappings, 'sku', 'Barcode', wholesale.file)
     const catalogue = await reading.readStoreCatalogue(shop.id)
@@ -1160,10 +1160,18 @@ Fuse,,Bakery,9,1,${price},
     expect(rows.map(({ changedFields, problem }) => [changedFields, problem])).toEqual([
       [['price', 'cost_price'], null],
       [[], expect.stringContaining('no product with this code')],
+      [[], expect.stringContaining('Several of your products have this code')],
     ])
     // Nothing is wrong with what the store doesn't sell.
     const everyRow = new Set(rows.map(({ number }) => number))
-    expect(computeImportSummary(rows, everyRow, new Map())).toMatchObject({ notSold: 1, willFail: 0 })
+    expect(computeImportSummary(rows, everyRow, new Map())).toMatchObject({
+      notSold: 1,
+      ambiguous: 1,
+      willFail: 0,
+    })
+    expect(rows.flatMap((row) => (row.problem ? failureOf(row, row.problem) : [])).filter(isFixable)).toEqual(
+      [],
+    )
   })
 
   test.each([

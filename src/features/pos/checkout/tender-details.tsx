@@ -33,7 +33,6 @@ function CashDetails({ checkout }: { checkout: Checkout }) {
           currency={currencySymbol}
           placeholder="Enter amount received"
           size="lg"
-          onFocus={(event) => event.target.select()}
           value={cashAmount}
           onValueChange={setCashAmount}
           className="font-medium"

@@ -31,6 +31,8 @@ export function targets({ applies_to, target_ids }: PricingRule, product: Produc
   return Boolean(id && target_ids?.includes(id))
 }
 
+const plain = (text?: string | null) => text?.trim().toLowerCase() ?? ''
+
 /** All kinds of condition that the rule has must fit the shopper; of one kind, one is enough. */
 function isFor(context: PricingPreviewContext, { conditions }: PricingRule): boolean {
   const shopper: Partial<Record<string, string>> = {
@@ -39,9 +41,8 @@ function isFor(context: PricingPreviewContext, { conditions }: PricingRule): boo
     customer_segment: context.rfmSegment,
     customer_tier: context.customerTier,
   }
-  const plain = (text = '') => text.trim().toLowerCase()
   const fits = (type: string) =>
-    conditions.some((one) => one.condition_type === type && plain(one.value ?? '') === plain(shopper[type]))
+    conditions.some((one) => one.condition_type === type && plain(one.value) === plain(shopper[type]))
   return conditions.every(({ condition_type }) => shopper[condition_type] !== 'All' && fits(condition_type))
 }
 
@@ -77,24 +78,25 @@ export const priceUnder = (
   rule?: Pick<PricingRule, 'name' | 'rule_type' | 'discount_value'> | null,
 ) => Math.min(price, sale || price, rule ? calculateAdjustedPrice(price, rule).adjusted_price : price)
 
+const audienceOf = ({ conditions }: PricingRule) =>
+  [...new Set(conditions.map((one) => `${one.condition_type} ${plain(one.value)}`))].toSorted().join('\n')
+
 /**
- * The first rule that targets the product, unless one of the same priority is cheaper and only one of the two is for the
- * shopper's tier or segment: nobody pays more for being the better customer.
+ * Of the product's rules of the first priority, the newest replaces older ones with the same conditions, and of those that are
+ * left the cheapest holds: a customer who reaches another tier or segment loses no price by it.
  */
 export function winnerOf(
   ranked: readonly PricingRule[],
   product: Product,
   priceWith: (rule: PricingRule) => number,
 ): PricingRule | undefined {
-  const candidates = ranked.filter((rule) => targets(rule, product))
-  const [first] = candidates
-  const rival = candidates.find(
-    (rule) =>
-      first &&
-      priorityOf(rule) === priorityOf(first) &&
-      rule.conditions.length > 0 !== first.conditions.length > 0,
-  )
-  return first && rival && priceWith(rival) < priceWith(first) ? rival : first
+  const newest = new Map<string, PricingRule>()
+  for (const rule of ranked.filter((one) => targets(one, product)))
+    if (!newest.has(audienceOf(rule))) newest.set(audienceOf(rule), rule)
+  const [first, ...others] = newest.values()
+  return others
+    .filter((rule) => first && priorityOf(rule) === priorityOf(first))
+    .reduce((best, rule) => (best && priceWith(rule) >= priceWith(best) ? best : rule), first)
 }
 
 export function filterableRules(ranked: readonly PricingRule[], context: PricingPreviewContext) {

@@ -47,6 +47,7 @@ export function RequestQuoteDialog({
       title="Request a quote"
       description={`${listing.title} — ${listing.supplier_display_name}`}
       submitLabel="Send request"
+      sentByButton
       onClose={onClose}
     >
       <NumberField

@@ -34,7 +34,7 @@ export interface QuoteTarget {
 
 const lineSchema = z.object({
   variant_id: z.string(),
-  quantity: z.number().nullable(),
+  quantity: z.int('Whole units only').nullable(),
   unit_price: z.string(),
 })
 type QuoteBuilderLine = z.input<typeof lineSchema>
@@ -141,28 +141,35 @@ export function QuoteBuilderModal({
       const quote = structuredClone(form.getValues())
       const prices = await buyerPrices(storeId, quote.buyer_account_id, quote.line_items.map(priced), places)
       const now = form.getValues()
-      for (const place of places) {
-        const [line, price] = [quote.line_items[place], prices[place]]
-        const isStillAsked =
+      const countsOf = (lines: QuoteBuilderLine[], variantId?: string) =>
+        lines.flatMap((line) => (line.variant_id === variantId ? [line.quantity] : [])).join()
+      const isStillAsked = (place: number) => {
+        const line = quote.line_items[place]
+        return (
           now.buyer_account_id === quote.buyer_account_id &&
-          (['variant_id', 'quantity', 'unit_price'] as const).every(
+          (['variant_id', 'unit_price'] as const).every(
             (key) => now.line_items[place]?.[key] === line?.[key],
-          )
-        if (!line || !price || !isStillAsked) continue
+          ) &&
+          countsOf(now.line_items, line?.variant_id) === countsOf(quote.line_items, line?.variant_id)
+        )
+      }
+      for (const place of places.filter(isStillAsked)) {
+        const [line, price] = [quote.line_items[place], prices[place]]
+        if (!line || !price) continue
         listPrices.set(line.variant_id, price)
         setPrice(place, price)
       }
     },
     errorToast: false,
   })
-  const followQuantity = (place: number) => {
-    const { variant_id, unit_price } = form.getValues(`line_items.${place}`)
-    if (variant_id && (!unit_price || unit_price === listPrices.get(variant_id))) pricing.mutate([place])
-  }
-  /** For lines whose prices were another buyer's or product's. */
-  const priceAnew = (places: number[]) => {
-    for (const place of places) setPrice(place, '')
-    pricing.mutate(places)
+  /** Lines of the same goods reach a tier together. */
+  const followQuantity = (variantId = '') => {
+    const places = form
+      .getValues('line_items')
+      .flatMap(({ variant_id, unit_price }, place) =>
+        variant_id === variantId && (!unit_price || unit_price === listPrices.get(variant_id)) ? place : [],
+      )
+    if (variantId && places.length > 0) pricing.mutate(places)
   }
   const problem = form.formState.errors.line_items
   return (
@@ -171,6 +178,7 @@ export function QuoteBuilderModal({
       size="xl"
       title={target.rfqId ? 'Quote against RFQ' : 'New quote'}
       submitLabel="Send quote"
+      sentByButton
       submitDisabled={pricing.isPending}
       onClose={onClose}
     >
@@ -184,7 +192,8 @@ export function QuoteBuilderModal({
               onChange={(buyer) => {
                 if (buyer === value) return
                 onValueChange(buyer)
-                priceAnew([...fields.keys()])
+                for (const place of fields.keys()) setPrice(place, '')
+                pricing.mutate([...fields.keys()])
               }}
             />
           )}
@@ -213,7 +222,9 @@ export function QuoteBuilderModal({
                 {...control}
                 onValueChange={(variantId) => {
                   control.onValueChange(variantId)
-                  priceAnew([index])
+                  setPrice(index, '')
+                  followQuantity(variantId)
+                  if (variantId !== control.value) followQuantity(control.value)
                 }}
                 placeholder="Select a variant"
               />
@@ -224,8 +235,8 @@ export function QuoteBuilderModal({
             name={`line_items.${index}.quantity`}
             label="Qty"
             min={1}
-            digits={0}
-            onValueChange={() => followQuantity(index)}
+            digits={2}
+            onValueChange={() => followQuantity(lines[index]?.variant_id)}
           />
           <MoneyField form={form} name={`line_items.${index}.unit_price`} label="Unit price" />
           <p className="text-sm tabular-nums sm:text-right">
@@ -236,7 +247,10 @@ export function QuoteBuilderModal({
             label="Remove line"
             icon={<Trash2 />}
             className="justify-self-end"
-            onClick={() => remove(index)}
+            onClick={() => {
+              remove(index)
+              followQuantity(lines[index]?.variant_id)
+            }}
           />
         </div>
       ))}

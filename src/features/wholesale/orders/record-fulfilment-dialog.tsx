@@ -87,6 +87,7 @@ export function RecordFulfilmentDialog({ order, alreadyShipped, onClose }: Recor
         </>
       }
       submitLabel="Record fulfilment"
+      sentByButton
       onClose={onClose}
     >
       {order.buyer_on_hold && !order.requires_payment && (

@@ -200,7 +200,7 @@ const INVOICE = [
 /** A supplier's list, whose stock is the supplier's. */
 const SUPPLIERS_PRICE = / (your|ihr|votre) (\p{L}+ )?(price|cost|preis|prix) /u
 
-const RECOMMENDED = / (rrp|msrp|recommended|retail) /
+const RECOMMENDED = / (rrp|msrp|srp|uvp|pvp|recommended|retail) /
 
 /** What has come and gone since the opening stock, or is left of it. */
 const MOVEMENT =
@@ -448,7 +448,7 @@ export function buildInitialMappings(
   const hasOnlyTradePrice = isTradePrice(matchOf('cost_price')?.header)
   /** Beside a recommended price, or none, it is a supplier's. */
   const asksForCost =
-    hasOnlyTradePrice && price !== undefined && !/ (rrp|msrp|recommended) /.test(headerWords(price))
+    hasOnlyTradePrice && price !== undefined && !/ (rrp|msrp|srp|uvp|recommended) /.test(headerWords(price))
   const hasSaleDates = saleDatesOf(file).columns.some((column) => samples[column]?.length)
   const mapped = (sourceField = '') => ({
     sourceField,

@@ -46,8 +46,19 @@ interface SummaryProps {
 }
 
 function Summary({ summary, unused }: SummaryProps) {
-  const { total, selected, willImport, updates, kept, willFail, notSold, unchanged, pictures, skipped } =
-    summary
+  const {
+    total,
+    selected,
+    willImport,
+    updates,
+    kept,
+    willFail,
+    notSold,
+    ambiguous,
+    unchanged,
+    pictures,
+    skipped,
+  } = summary
   const lines: [boolean, string, string?][] = [
     [true, `${formatCount(willImport, 'new product')} will be created`],
     [updates > 0, `${formatCount(updates, 'product')} will be updated`],
@@ -61,6 +72,11 @@ function Summary({ summary, unused }: SummaryProps) {
     [
       notSold > 0,
       `${formatCount(notSold, 'row')} with a code that none of your products has will be left out, unless you go back and choose Product Name, Category and Stock Quantity`,
+      'font-medium text-warning-ink',
+    ],
+    [
+      ambiguous > 0,
+      `${formatCount(ambiguous, 'row')} with a code that several of your products have will be left out`,
       'font-medium text-warning-ink',
     ],
     [
