@@ -57,7 +57,7 @@ export const AGENCY_INTEGRATION_PROVIDERS: AgencyIntegrationProvider[] = [
     tier: 1,
     summary: 'Push your merchants’ catalogs to Google Shopping.',
     registrationNote:
-      'Create an OAuth client in a Google Cloud project with the Merchant API enabled, and add the redirect URL below to its authorized redirect URIs.',
+      'Create an OAuth client in a Google Cloud project with the Merchant API enabled, and add the redirect URL below to its authorized redirect URIs. Then register the project once with a Merchant Center account of your own, which the Merchant API calls developer registration: until then Google refuses your merchants’ catalogs.',
     fields: [plain('client_id', 'OAuth client ID'), secret('client_secret', 'OAuth client secret')],
   },
   {
@@ -86,7 +86,7 @@ export const AGENCY_INTEGRATION_PROVIDERS: AgencyIntegrationProvider[] = [
     tier: 2,
     summary: 'Paid search and shopping campaigns, measured against real orders and margin.',
     registrationNote:
-      'Advertising runs on your own Google credentials, so your merchants never see another platform. You need a Google Ads manager account, a Cloud OAuth client, and a developer token approved for Basic or Standard access — Google reviews that application, which takes time. Until this is configured, Google Ads is not offered to your merchants.',
+      'Advertising runs on your own Google credentials, so your merchants never see another platform. You need a Google Ads manager account, an OAuth client in a Google Cloud project with the Google Ads API and the Data Manager API enabled, and a developer token approved for Basic or Standard access — Google reviews that application, which takes time. Until this is configured, Google Ads is not offered to your merchants.',
     fields: [
       secret(
         'developer_token',
