@@ -464,10 +464,12 @@ begin
   end if;
 end $$;
 
-create function app.mark_payout_paid(payout_key uuid, reference text) returns void
+/** `transferred` is what the caller saw as the payout's amount, and so has sent. */
+create function app.mark_payout_paid(payout_key uuid, reference text, transferred numeric default null) returns void
 language plpgsql set search_path = public as $$
 declare
   payout marketplace_payouts;
+  beyond numeric;
 begin
   if coalesce(trim(reference), '') = '' then raise exception 'A payment reference is required.'; end if;
   payout := app.lock_payout(payout_key);
@@ -477,7 +479,18 @@ begin
   -- A repeat of the request that noted the first transfer must not count as a second one.
   elsif payout.payout_reference = reference then
     raise exception 'The transfer % has failed. Enter the reference of the new one.', reference;
-  elsif payout.settled_in is not null and payout.net_payout > 0 then
+  end if;
+  -- A colleague has meanwhile marked an earlier payout paid on its own, which was a part of this one.
+  beyond := transferred - payout.net_payout;
+  if payout.settled_in is null and beyond > 0 then
+    insert into marketplace_payouts (merchant_store_id, currency, period_start, period_end, net_payout, lines)
+    values (payout.merchant_store_id, payout.currency, now(), now(), -beyond,
+      jsonb_build_array(jsonb_build_object('label', 'Transferred twice', 'amount', -beyond)));
+    update marketplace_payouts set status = 'pending', net_payout = transferred,
+      lines = lines || jsonb_build_object('label', 'Transferred twice', 'amount', beyond)
+    where id = payout.id returning * into payout;
+  end if;
+  if payout.settled_in is not null and payout.net_payout > 0 then
     perform app.take_out_of_later(payout);
   elsif payout.status = 'settled' then
     raise exception 'This payout is part of a later one. Mark that one paid instead.';
@@ -490,11 +503,11 @@ begin
     jsonb_build_object('reference', reference));
 end $$;
 
-create function marketplace_payout_mark_paid(p_payout_id uuid, p_reference text) returns void
-language plpgsql security definer set search_path = public as $$
+create function marketplace_payout_mark_paid(p_payout_id uuid, p_reference text, p_transferred numeric default null)
+returns void language plpgsql security definer set search_path = public as $$
 begin
   perform app.require_operator('money_movement');
-  perform app.mark_payout_paid(p_payout_id, p_reference);
+  perform app.mark_payout_paid(p_payout_id, p_reference, p_transferred);
 end $$;
 select app.callable('marketplace_payout_mark_paid');
 

@@ -333,6 +333,7 @@ test('a window that still shows a bounced transfer leaves the one that replaced 
 test.each([
   { sent: [1], received: 1850 },
   { sent: [2, 1], received: 2775 },
+  { sent: [1, 2], received: 2775 },
 ])(
   'the seller owes what was transferred beyond a cycle that ran meanwhile: payouts $sent',
   async ({ sent, received }) => {
@@ -344,8 +345,8 @@ test.each([
     const [second] = (await payouts.runPayoutCycle()).rows
     expect([first?.net_payout, second?.net_payout]).toEqual([1850, 925])
     for (const one of sent) {
-      const { id = '' } = (one === 1 ? first : second) ?? {}
-      for (const _ of ['', 'repeated']) await payouts.markPayoutPaid(id, `TR-${one}`)
+      const { id = '', net_payout } = (one === 1 ? first : second) ?? {}
+      for (const _ of ['', 'repeated']) await payouts.markPayoutPaid(id, `TR-${one}`, net_payout)
     }
     expect((await seller.earnings()).data?.balance).toBe(925 - received)
     expect(await seller.books()).toMatchObject({ 1002: received, 1105: 925 - received })
