@@ -596,7 +596,7 @@ declare
 begin
   perform app.queue_mail(jsonb_build_object('to', contact.email,
     'subject', case
-      when new.status = 'failed' then format('The payout of %s to %s has failed', total, contact.store_name)
+      when new.status = 'failed' and new.net_payout > 0 then format('The payout of %s to %s has failed', total, contact.store_name)
       when new.status = 'paid' and new.net_payout < 0 then format('%s has paid the marketplace %s', contact.store_name, total)
       when new.status = 'paid' then format('%s is on its way to %s', total, contact.store_name)
       when new.net_payout < 0 then format('%s owes the marketplace %s', contact.store_name, total)
@@ -608,6 +608,10 @@ begin
         from jsonb_array_elements(new.lines) with ordinality as lines (line, position))
         || 'Total: ' || app.money_text_in(new.merchant_store_id, new.currency, new.net_payout)] else '{}' end
       || case
+        when new.status = 'failed' and new.net_payout < 0 then format(
+          'Your payment %s has not reached the marketplace: %s. You still owe this. %s', new.payout_reference,
+          rtrim(new.failure_reason, '.'), case when is_closed then 'Please reply to this mail to pay it.'
+            else 'It comes off your next payout.' end)
         when new.status = 'failed' then format('The transfer %s has not reached you: %s. The marketplace still owes '
           'you this. If the bank account that you gave is the reason, please %s.', new.payout_reference, rtrim(new.failure_reason, '.'),
           case when is_closed then 'reply to this mail with the right one' else 'correct it' end)
@@ -622,7 +626,7 @@ begin
     'replyTo', case when is_closed then 'support' end,
     'button', case
       when is_closed then null
-      when lacks_account or new.status = 'failed' then jsonb_build_object(
+      when lacks_account or new.status = 'failed' and new.net_payout > 0 then jsonb_build_object(
         'label', case when lacks_account then 'Add' else 'Check' end || ' your bank account',
         'url', '/collections?tab=invoice-settings&section=payment-instructions')
       else jsonb_build_object('label', 'See your earnings', 'url', '/settings/earnings') end),

@@ -313,6 +313,18 @@ test('three cycles with a late refund, a penalty and a bounced transfer pay the 
   )
 })
 
+test('a seller whose repayment bounced reads that they still owe it', async () => {
+  const seller = await openSeller(200)
+  const owed = { merchant_store_id: seller.id, net_payout: -40, reason: 'Refund', currency: 'KES' }
+  const { id } = await payouts.createPayoutAdjustment({ id: randomUUID(), ...owed })
+  await payouts.markPayoutPaid(id, 'TR-1', -40)
+  await payouts.markPayoutFailed(id, 'TR-1', 'Cheque came back')
+  await runJobs(backend)
+  const mail = (await mailsOnMoney(seller)).at(-1)
+  expect(mail?.subject).toBe('Duka owes the marketplace KES 40.00')
+  expect(mail?.text).toContain('Cheque came back. You still owe this. It comes off your next payout.')
+})
+
 test('a window that still shows a bounced transfer leaves the one that replaced it paid', async () => {
   const seller = await openSeller(500)
   await buyFrom([seller])
