@@ -549,6 +549,7 @@ begin
     insert into agency_clients (agency_id, store_id, name, contact_email)
     values (new.agency_id, new.id, new.store_name, address);
   end if;
+  perform app.equip_client_custom_fields(new.agency_id, new.id);
   return null;
 end $$;
 create trigger change_agency after update of agency_id on stores for each row

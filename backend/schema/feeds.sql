@@ -296,7 +296,9 @@ begin
   cost_changes := app.import_variants(store, plan -> 'newVariants', plan -> 'changedVariants');
   select * into rise, fall from app.import_stock(store, plan -> 'newVariants', plan -> 'changedStock');
 
-  perform app.post_stock_changes(store, cost_changes);
+  perform app.post_stock_changes(store, coalesce(cost_changes, '[]') || app.stock_moved(store, (
+    select jsonb_agg(jsonb_build_object('variant_id', id, 'quantity', stock, 'is_opening', true, 'is_correction', false))
+    from jsonb_to_recordset(plan -> 'newVariants') n (id uuid, stock integer))));
   perform app.post_synced_stock(store, rise, label), app.post_synced_stock(store, fall, label),
     app.post_synced_stock(store, sum(stock * cost_price), label, is_opening => true)
   from jsonb_to_recordset(plan -> 'newVariants') n (stock integer, cost_price numeric);

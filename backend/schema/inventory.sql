@@ -806,6 +806,25 @@ begin
 end $$;
 
 /**
+ * Refuses to divide goods that somebody else has divided since the editor opened, or they would count twice. Adding a size
+ * beside those that colleagues have added is no division.
+ */
+create function app.refuse_second_division(product_key uuid, known_ids jsonb, inputs jsonb) returns void
+language plpgsql set search_path = public as $$
+declare
+  others text := (select string_agg(name, ', ' order by created_at, id) from product_variants
+    where product_id = product_key and deleted_at is null and not known_ids ? id::text);
+begin
+  if others is not null and exists (select from product_variants v
+    left join jsonb_array_elements(inputs) input on (input ->> 'id')::uuid = v.id
+    where product_id = product_key and known_ids ? v.id::text and (input is null or input ? 'stock')
+      and (deleted_at is not null or jsonb_array_length(known_ids) = 1)) then
+    raise exception 'Somebody else has divided this product into other variants meanwhile: %. Open it again to see them.', others
+      using errcode = 'P0002';
+  end if;
+end $$;
+
+/**
  * Writes what is given of a product and of the variants listed, in one step. A list that comes with `has_variants` is
  * complete: the variants it lacks are retired, of those in `known_variant_ids` where the caller names what it has seen.
  */
@@ -837,9 +856,10 @@ begin
       and id::text not in (select one ->> 'id' from jsonb_array_elements(p_variants) one where one ->> 'id' is not null)
       and (not p_product ? 'known_variant_ids' or p_product -> 'known_variant_ids' ? id::text));
   end if;
-  -- Whoever divides goods into new sizes, or adds a removed one again, counts those on the shelf, which others would then
-  -- buy too.
   if exists (select from jsonb_array_elements(p_variants) one where one ->> 'id' is null) then
+    perform app.refuse_second_division(product.id, p_product -> 'known_variant_ids', p_variants);
+    -- Whoever divides goods into new sizes, or adds a removed one again, counts those on the shelf, which others would then
+    -- buy too.
     select string_agg(format('%s × %s', units, sku), ', ' order by sku) into to_pack
     from product_variants v, app.units_to_pack(v.id) units
     where product_id = product.id and units > 0 and (v.id = any (retired_ids) or deleted_at is not null and exists (

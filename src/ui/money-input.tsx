@@ -1,6 +1,7 @@
 import { cn } from '@/ui/cn'
 import { Input, type InputProps } from '@/ui/input'
 import { unreadAmount } from '@/ui/money-text'
+import { useMarkedNumber } from '@/ui/use-marked-number'
 
 export interface MoneyInputProps
   extends Omit<InputProps, 'value' | 'type' | 'inputMode' | 'leading' | 'onChange'> {
@@ -22,6 +23,7 @@ export function MoneyInput({ digits, currency, value, className, ...rest }: Mone
       // A scanned code is no amount.
       data-scanner-input="true"
       {...rest}
+      {...useMarkedNumber(rest)}
       value={value}
       inputMode={digits > 0 ? 'decimal' : 'numeric'}
       leading={currency && <span className="shrink-0">{currency}</span>}

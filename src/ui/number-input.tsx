@@ -1,9 +1,10 @@
 import { Minus, Plus } from 'lucide-react'
-import { useRef, useState } from 'react'
+import { useState } from 'react'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { Input, type InputProps } from '@/ui/input'
 import { parseMoney } from '@/ui/money-text'
+import { useMarkedNumber } from '@/ui/use-marked-number'
 
 export interface NumberInputProps
   extends Omit<
@@ -53,7 +54,6 @@ export function NumberInput({
   signed = false,
   size = 'md',
   className,
-  onFocus,
   onBlur,
   onKeyDown,
   ...rest
@@ -61,7 +61,6 @@ export function NumberInput({
   // While someone types, their text stands: "1." must not turn into "1".
   const [draft, setDraft] = useState<string | null>(null)
   const [isLeft, setLeft] = useState(false)
-  const wasClicked = useRef(false)
   const isUnread = (text: string) => text.trim() !== '' && readNumber(text, digits) === null
   const isDraftUnclear = (isLeft && isUnread(draft ?? '')) || isUnclear(draft ?? '', digits)
   const within = (number: number) => Math.min(Math.max(number, min), max)
@@ -94,24 +93,13 @@ export function NumberInput({
       // A scanned code is no number: it would pass for the most that there may be, and its Enter would send the form.
       data-scanner-input="true"
       {...rest}
+      {...useMarkedNumber(rest)}
       size={size}
       inputMode={signed ? 'text' : digits > 0 ? 'decimal' : 'numeric'}
       value={(isDraftUnclear ? (value ?? draft) : (draft ?? value)) ?? ''}
       onValueChange={change}
-      onFocus={(event) => {
-        onFocus?.(event)
-        // Whoever clicks on a number means another one: a 3 typed beside "1" would be 13.
-        event.target.select()
-      }}
-      onClick={({ currentTarget: box }) => {
-        if (wasClicked.current) return
-        wasClicked.current = true
-        // Where a dialog had put the focus there before, the click takes the marking off, once it is over.
-        requestAnimationFrame(() => box.selectionStart === box.selectionEnd && box.select())
-      }}
       onBlur={(event) => {
         onBlur?.(event)
-        wasClicked.current = false
         settle()
       }}
       onKeyDown={(event) => {

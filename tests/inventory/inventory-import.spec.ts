@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import type { Page } from '@playwright/test'
 import { expect, expectAccessible, openStore, signIn, test } from '../support/fixtures.ts'
+import { shelve } from '../support/shop.ts'
 
 const dialog = (page: Page) => page.getByRole('dialog', { name: 'Import Inventory' })
 
@@ -109,6 +110,27 @@ Shirt,M,S-M,Books,900,400,6,6.001E+12
   await dialog(page).getByRole('button', { name: 'Done' }).click()
   const { data } = await store.client.from('inventory_view').select('product_id').eq('store_id', store.id)
   expect(new Set(data?.map(({ product_id }) => product_id)).size).toBe(2)
+})
+
+test("a supplier's list says which of its goods the store doesn't sell, and counts them as no failure", async ({
+  page,
+}) => {
+  const store = await openStore()
+  const [mug, pot, urn] = ['4006381333931', '4006381333948', '4006381333955']
+  await shelve(store, [
+    { name: 'Mug', price: 900, barcode: mug },
+    { name: 'Urn', price: 8000, barcode: urn },
+  ])
+  await signIn(page, store, '/inventory')
+  await choose(page, `EAN,Article,Price\n${mug},Mug,950\n${pot},Pot,1200\n${urn},Urn,ask\n`)
+  await dialog(page).getByLabel('SKU', { exact: true }).selectOption('EAN')
+  await dialog(page).getByRole('button', { name: 'Preview Import' }).click()
+  await dialog(page).getByRole('button', { name: 'Overwrite All Duplicates' }).click()
+  await dialog(page).getByRole('button', { name: 'Continue to Preview' }).click()
+  await dialog(page).getByRole('button', { name: 'Import Products' }).click()
+  await expect(dialog(page)).toContainText('1 row could not be imported')
+  await expect(dialog(page)).toContainText('1 row with a code that none of your products has')
+  await expect(dialog(page)).toContainText(/Imported\s*1\s*Skipped\s*1\s*Failed\s*1/)
 })
 
 test('five thousand rows go in with the dialog closed, and the two that do not are told of', async ({

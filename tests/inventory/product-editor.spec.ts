@@ -388,9 +388,15 @@ test('an edit asks for the stock if goods were sold meanwhile, and takes the pro
   await net.pressSequentially('1.05')
   await save.dblclick()
   await expect(page.getByRole('row', { name: 'Tea 7 6' })).toBeVisible()
-  // Typed at once, it takes the place of the count that stands there.
-  await expect(page.getByLabel('On the shelf: Tea')).toBeFocused()
-  await page.keyboard.insertText('11')
+  // The dialog and a click mark the count that stands there. A further click is for a correction.
+  const shelf = page.getByLabel('On the shelf: Tea')
+  await expect(shelf).toBeFocused()
+  await shelf.click()
+  await page.keyboard.insertText('1')
+  await shelf.click()
+  await page.keyboard.press('End')
+  await page.keyboard.insertText('1')
+  await expect(shelf).toHaveValue('11')
   await page.getByRole('button', { name: 'Save', exact: true }).click()
   await expect(editor).toBeHidden()
   await expectStock(store, tea, 11)

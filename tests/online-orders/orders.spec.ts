@@ -352,7 +352,7 @@ test.describe('on a touch screen', () => {
   })
 })
 
-test('a reply begun in one conversation survives a look into another', async ({ page }) => {
+test('a reply begun in one conversation survives a look into another, or another page', async ({ page }) => {
   const store = await openStore()
   const bo = randomUUID()
   await service()
@@ -386,6 +386,12 @@ test('a reply begun in one conversation survives a look into another', async ({ 
     .first()
     .click()
   await expect(page.getByRole('log', { name: 'Messages' })).toContainText('Well?')
+  await expect(composer).toHaveValue('We have your size')
+
+  await page.getByRole('link', { name: 'Dashboard' }).first().click()
+  await expect(composer).toBeHidden()
+  await page.goBack()
+  await page.getByRole('button', { name: /\bBo\b/ }).click()
   await expect(composer).toHaveValue('We have your size')
 })
 

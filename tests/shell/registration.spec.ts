@@ -21,7 +21,7 @@ function newcomer() {
 }
 
 async function fillDetails(page: Page, email: string) {
-  await page.goto('/register/owner')
+  if (!page.url().endsWith('/register/owner')) await page.goto('/register/owner')
   await page.getByLabel('Full Name').fill('Ada Lovelace')
   await page.getByLabel('Email Address').fill(email)
   await page.getByLabel('Password', { exact: true }).fill(PASSWORD)
@@ -57,7 +57,8 @@ test('an owner registers with the mailed code, gets a whole store, signs out and
   page,
 }) => {
   const { code, ...owner } = newcomer()
-  await page.goto('/register/owner')
+  await page.goto('/login')
+  await page.getByRole('link', { name: 'Create a store' }).click()
   await page.getByRole('button', { name: 'Continue to Store Setup' }).click()
   await expect(page.getByLabel('Full Name')).toBeFocused()
   await expect(page.getByRole('alert')).toHaveCount(5)
@@ -65,6 +66,11 @@ test('an owner registers with the mailed code, gets a whole store, signs out and
 
   await fillDetails(page, owner.email)
   await fillStore(page, code)
+  // Whoever presses Back to see the step before can stay, with all that was typed.
+  const question = page.waitForEvent('dialog')
+  await page.evaluate(() => setTimeout(() => history.back()))
+  await (await question).dismiss()
+  await expect(page.getByLabel('Store Code')).toHaveValue(code)
   await expectAccessible(page)
   await page.getByRole('button', { name: 'Verify Email & Create' }).click()
   const typed = page.getByLabel('Verification Code')

@@ -215,7 +215,9 @@ test('a store that leaves its agency keeps its fields and their values, and the 
     ),
   ).toEqual([{ store_id: leaver.id, owner_scope: 'store' }])
 
+  await agency.manage('provision_custom_field', { ...CASE_REF, field_name: 'desk' })
   await query('update stores set agency_id = $2 where id = $1', leaver.id, agency.id)
+  expect(await agency.rpc('list_agency_custom_fields')).toMatchObject([{ field_name: 'desk', stores: 2 }])
   expect(await agency.rpc('agency_client_detail', { p_client_id: client?.id })).toMatchObject({
     client: { status: 'active' },
     store: { id: leaver.id },

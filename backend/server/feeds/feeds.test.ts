@@ -96,6 +96,26 @@ test('stock that a feed brought is corrected on the same day without a loss', as
   ])
 })
 
+test('what a feed brings again after its deletion was neither lost nor delivered', async () => {
+  const { shop, owner, sync, rows } = await openStore()
+  const balances = () =>
+    rows(`select account_code, balance::float from chart_of_accounts
+      where store_id = $1 and balance <> 0 order by account_code`)
+  const feed = 'sku,name,price,cost price,stock\nA,Tea,5,2,100\nB,Mug,9,4,0\n'
+  await sync(feed)
+  const afterImport = await balances()
+  // On the day on which it came, the deletion would only take the import back.
+  await rows(`update product_variants set created_at = created_at - interval '3 days' where store_id = $1`)
+  await rows(`update inventory_tracking set delivered_on = delivered_on - 3 where store_id = $1`)
+  const { data: tea } = await owner.from('products').select('id').eq('name', 'Tea').single().throwOnError()
+  await owner
+    .rpc('soft_delete_row', { p_store_id: shop.id, p_table: 'products', p_id: tea.id })
+    .throwOnError()
+  expect(await balances()).not.toEqual(afterImport)
+  await sync(feed)
+  expect(await balances()).toEqual(afterImport)
+})
+
 test('on its schedule a feed changes the price, and leaves a name that was edited here', async () => {
   const { shop, sync, rows, catalogue } = await openStore()
   await rows('update categories set active = false where store_id = $1')

@@ -26,7 +26,7 @@ const { appQueryClient } = await import('@/foundation/backend/query-client')
 const { setCustomFieldDefinition, getCustomFieldsForEntity } = await import('@/services/custom-fields')
 const { setBulkRefreshSuppressed } = await import('@/services/products/product-catalog')
 const { findProductByItemId } = await import('@/services/products/product-items')
-const { createProduct, updateProduct } = await import('@/services/products/product-service')
+const { createProduct, deleteProduct, updateProduct } = await import('@/services/products/product-service')
 const { CustomFieldsPanel } = await import('@/shared/custom-fields/custom-fields-panel')
 const { useCustomFieldsForm } = await import('@/shared/custom-fields/use-custom-fields-form')
 const { createBulkSaves } = await import('./bulk/bulk-saves.ts')
@@ -120,6 +120,14 @@ test('a new product takes its own fields along, and a save that fails says why',
     { title: 'Product Updated Successfully', description: 'Stock updated' },
   ])
   expect(await findProductByItemId(item.id, shop.id)).toEqual({ ...item, stock: 5, stock_raises: 2 })
+
+  // The list still offers what a colleague has removed.
+  refreshAfterSave.mockClear()
+  await deleteProduct(item.product_id, shop.id)
+  const changed = { ...MUG, _loaded: MUG, price: 12 }
+  await act(() => expect(saves.handleUpdateProduct(item, changed)).rejects.toThrow('has been deleted'))
+  expect(refreshAfterSave).toHaveBeenCalledOnce()
+  takeToasts()
 })
 
 test('whoever changes a price hears that the product keeps its online price', async () => {

@@ -1,4 +1,5 @@
 import { useRef } from 'react'
+import { missingRecordReason } from '@/foundation/backend/backend-errors'
 import { calledOff } from '@/foundation/backend/error-toast'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
@@ -126,6 +127,10 @@ export function useProductSaves({ customFields, refreshAfterSave }: ProductSaves
       refreshAfterSave()
     },
     onUnanswered: refreshAfterSave,
+    onError: (error: Error) => {
+      // A colleague has removed or replaced it, and the list still offers to edit it.
+      if (missingRecordReason(error)) refreshAfterSave()
+    },
   }
 
   const add = useStoreMutation({

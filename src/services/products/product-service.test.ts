@@ -363,6 +363,32 @@ describe('the list of variants', () => {
     expect((await detail(id)).variants).toMatchObject([{ id: b, price: 6, is_default: true }, { id: c }])
   })
 
+  test.each(['replace', 'keep'])(
+    'is refused if it divides goods that somebody else has divided meanwhile (%ss the first row)',
+    async (way) => {
+      for (const other of ['replace', 'keep']) {
+        const { id, variantId } = await mug({}, { stock: 10 })
+        const divide = (how: string, ...names: string[]) => {
+          const [first, ...sizes] = names.map((name) => ({ sku: newSku(), name, price: 9, stock: 5 }))
+          const kept = { ...first, id: variantId, stock_shown: 10 }
+          const opened = { has_variants: true, known_variant_ids: [variantId] }
+          return update(id, opened, ...(how === 'keep' ? [kept] : first ? [first] : []), ...sizes)
+        }
+        await divide(other, 'Small', 'Large')
+        await expect(divide(way, 'S', 'L')).rejects.toThrow(/divided .* meanwhile: .*Large\. Open it again/)
+        expect((await detail(id)).variants.map(({ name }) => name)).toEqual(['Small', 'Large'])
+      }
+    },
+  )
+
+  test('takes a new size beside one that somebody else has added meanwhile', async () => {
+    const { id, variantId } = await mug({}, { stock: 10 })
+    const opened = { has_variants: true, known_variant_ids: [variantId] }
+    await update(id, opened, { id: variantId }, { sku: newSku(), name: 'Blue', price: 9, stock: 4 })
+    await update(id, opened, { id: variantId }, { sku: newSku(), name: 'Red', price: 9, stock: 3 })
+    expect((await detail(id)).variants.map(({ name }) => name)).toEqual(['Default', 'Blue', 'Red'])
+  })
+
   test('is sold online without those that are switched off', async () => {
     const { id, a, b, c } = await shirt()
     await update(id, {}, { id: b, is_active: false })

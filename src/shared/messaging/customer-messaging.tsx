@@ -1,6 +1,6 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { MessagesSquare, RefreshCw } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useSearchParams } from 'react-router'
 import { useAuth } from '@/foundation/auth/use-auth'
 import { usePermissions } from '@/foundation/auth/use-permissions'
@@ -60,8 +60,13 @@ export function CustomerMessaging() {
 
   const [open, setOpen] = useState<{ id: string; prefill: string } | null>(null)
   const close = () => setOpen(null)
-  /** Replies begun and not sent, by thread: a look into another conversation must not cost them. */
-  const drafts = useRef(new Map<string, string>())
+  /** Replies begun and not sent, by thread: a look into another conversation, or another page, must not cost them. */
+  const { data: drafts } = useQuery({
+    queryKey: [storeId, 'message-drafts'],
+    enabled: false,
+    initialData: () => new Map<string, string>(),
+    gcTime: Number.POSITIVE_INFINITY,
+  })
   const conversation = useQuery({
     ...inboxThreadQuery(storeId, open?.id ?? ''),
     enabled: open !== null,
@@ -72,12 +77,12 @@ export function CustomerMessaging() {
   useEffect(() => {
     const id = parameters.get('thread')
     if (!id) return
-    setOpen({ id, prefill: parameters.get('prefill') ?? drafts.current.get(id) ?? '' })
+    setOpen({ id, prefill: parameters.get('prefill') ?? drafts.get(id) ?? '' })
     const rest = new URLSearchParams(parameters)
     rest.delete('thread')
     rest.delete('prefill')
     setParameters(rest, { replace: true })
-  }, [parameters, setParameters])
+  }, [parameters, setParameters, drafts])
 
   const reload = () => queryClient.invalidateQueries({ queryKey: [storeId, 'messaging'] })
   const refreshThread = useThreadRefresh(storeId, filters)
@@ -98,7 +103,7 @@ export function CustomerMessaging() {
   })
 
   function openThread(id: string) {
-    if (id !== open?.id) setOpen({ id, prefill: drafts.current.get(id) ?? '' })
+    if (id !== open?.id) setOpen({ id, prefill: drafts.get(id) ?? '' })
     markRead.mutate(id, { onSuccess: () => presence.sendRead(id) })
   }
 
@@ -247,7 +252,7 @@ export function CustomerMessaging() {
                       <MessageComposer
                         threadId={thread.id}
                         prefill={open.prefill}
-                        onDraft={(text) => drafts.current.set(thread.id, text)}
+                        onDraft={(text) => drafts.set(thread.id, text)}
                         onTyping={presence.setTyping}
                         onSent={() => refreshThread(thread.id)}
                       />

@@ -7,6 +7,8 @@ import { AuthNotice } from '@/shared/sign-in/auth-notice'
 import { HaveAccount } from '@/shared/sign-in/have-account'
 import { useSessionError } from '@/shared/sign-in/use-session-error'
 import { Progress } from '@/ui/progress'
+import { useLeaveGuard } from '@/ui/use-leave-guard'
+import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
 import { AccountStep } from './account-step'
 import { AccountTaken } from './account-taken'
 import { ConfirmStep } from './confirm-step'
@@ -23,6 +25,10 @@ function OwnerRegistration() {
   const [isCodeTyped, setCodeTyped] = useState(false)
   const { step, setStep, account, accountForm, storeForm, isOwnAccount, isCreating } = registration
   const accountValues = accountForm.watch()
+  // Many press the browser's Back to see the step before. Of the first one, little is lost.
+  const isStarted = step !== 'account' || storeForm.formState.isDirty
+  useLeaveGuard(isStarted)
+  useUnsavedChangesGuard(isStarted)
   return (
     <AuthLayout
       width={560}

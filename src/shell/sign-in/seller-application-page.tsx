@@ -28,6 +28,8 @@ import { AuthNotice } from '@/shared/sign-in/auth-notice'
 import { AuthPage } from '@/shared/sign-in/auth-page'
 import { confirmedEmailQuery } from '@/shared/sign-in/confirmed-email'
 import { Spinner } from '@/ui/spinner'
+import { useLeaveGuard } from '@/ui/use-leave-guard'
+import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
 import { ApplicationStanding } from './application-standing'
 import { ConfirmApplicant } from './confirm-applicant'
 import { answersToSend, answerTo, checkAnswers } from './seller-answers'
@@ -123,6 +125,11 @@ export default function SellerApplicationPage() {
     (loading.isError && getErrorMessage(loading.error, 'Could not load the application form.')) ||
     (template === null && `No application form is available ${isChoice ? 'for this choice' : 'right now'}.`)
 
+  const isFiled = filed && filed.status !== 'rejected' && !isAnother
+  const isUnsent = form.formState.isDirty && !isFiled
+  useLeaveGuard(isUnsent)
+  useUnsavedChangesGuard(isUnsent)
+
   const clearFormError = () => setFormError('')
   const submit = (event: FormEvent) => {
     clearFormError()
@@ -132,7 +139,7 @@ export default function SellerApplicationPage() {
   if (user && standing.isPending) return <AuthPage width={640}>{null}</AuthPage>
   return (
     <AuthPage width={640}>
-      {filed && filed.status !== 'rejected' && !isAnother ? (
+      {isFiled ? (
         <ApplicationStanding application={filed} onApplyAgain={() => setAnother(true)} />
       ) : (
         <AuthCard>

@@ -19,6 +19,9 @@ export interface ImportFailure {
   isSeparate?: boolean
 }
 
+/** Of goods that the store doesn't sell: left out on purpose. */
+export const isLeftOut = ({ reason }: ImportFailure) => isNotSold(reason)
+
 /** The assistant may know how to correct it. */
 export const isFixable = ({ interrupted, reason }: ImportFailure) =>
   !interrupted && !isNotSold(reason) && !isAmbiguous(reason)

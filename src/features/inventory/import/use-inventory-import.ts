@@ -19,7 +19,7 @@ import {
   validateMapping,
 } from './columns/column-mapping'
 import type { ImportFile, ImportTarget } from './columns/target-fields'
-import type { ImportFailure } from './import-errors'
+import { type ImportFailure, isLeftOut } from './import-errors'
 import { type ConflictAction, conflictsOf, defaultAction, type PlannedRow, skuFinder } from './import-plan'
 import { type ImportedProductRef, type ImportOutcome, runImport } from './import-service'
 import { withoutExplanations } from './inventory-template'
@@ -109,6 +109,7 @@ function summaryOf(outcome: ImportOutcome): string | null {
     subcategoriesCreated,
     subcategoriesReactivated,
   } = outcome
+  const leftOut = failures.filter(isLeftOut).length
   const notes = [
     categoriesReactivated > 0 && `${categoriesReactivated} inactive categories were reactivated`,
     subcategoriesCreated > 0 && `${subcategoriesCreated} new subcategories were created`,
@@ -116,8 +117,8 @@ function summaryOf(outcome: ImportOutcome): string | null {
   ].filter(Boolean)
   const counts = [
     `Import completed. ${imported} products imported successfully`,
-    skipped > 0 && `${skipped} skipped`,
-    failures.length > 0 && `${failures.length} errors`,
+    skipped + leftOut > 0 && `${skipped + leftOut} skipped`,
+    failures.length > leftOut && `${failures.length - leftOut} errors`,
   ].filter(Boolean)
   return notes.length > 0 ? `${[counts.join(', '), ...notes].join('. ')}.` : null
 }
@@ -284,9 +285,10 @@ export function useInventoryImport({ storeId, onImportComplete }: InventoryImpor
       const isCutOff = outcome.failures.some(({ interrupted }) => interrupted)
       onImportComplete(isCutOff ? 0 : outcome.imported)
       // A run continues after its dialog is closed, but reports nothing.
-      if (!isOpen.current && outcome.failures.length > 0) {
+      const failed = outcome.failures.filter((failure) => !isLeftOut(failure)).length
+      if (!isOpen.current && failed > 0) {
         notifyWarning(
-          `${formatCount(outcome.failures.length, 'row')} could not be imported`,
+          `${formatCount(failed, 'row')} could not be imported`,
           'Import the same file again to see which, and why.',
         )
       }

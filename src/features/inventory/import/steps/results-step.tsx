@@ -5,7 +5,13 @@ import { Button } from '@/ui/button'
 import { Notice } from '@/ui/notice'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { StatCard } from '@/ui/stat-card'
-import { downloadErrorCsv, downloadErrorReasons, type ImportFailure, isFixable } from '../import-errors'
+import {
+  downloadErrorCsv,
+  downloadErrorReasons,
+  type ImportFailure,
+  isFixable,
+  isLeftOut,
+} from '../import-errors'
 import type { InventoryImport } from '../use-inventory-import'
 import type { RowFixesState } from '../use-row-fixes'
 import { SEO_REVIEW_AT_ONCE, type SeoReview } from '../use-seo-review'
@@ -67,7 +73,9 @@ export interface ResultsStepProps {
 }
 
 export function ResultsStep({ importing, rowFixes, seoReview }: ResultsStepProps) {
-  const { file, results, failures, refusals, created } = importing.state
+  const { file, results, refusals, created } = importing.state
+  const failures = importing.state.failures.filter((failure) => !isLeftOut(failure))
+  const leftOutRows = importing.state.failures.filter(isLeftOut)
   const interruptedRows = failures.filter((failure) => failure.interrupted)
   const fixable = failures.filter(isFixable).length
   const next = Math.min(created.length, SEO_REVIEW_AT_ONCE)
@@ -77,7 +85,7 @@ export function ResultsStep({ importing, rowFixes, seoReview }: ResultsStepProps
       <h3 className="font-medium text-ink">Import Report</h3>
       <div className="grid grid-cols-3 gap-3">
         <StatCard label="Imported" value={results?.success ?? 0} />
-        <StatCard label="Skipped" value={results?.skipped ?? 0} />
+        <StatCard label="Skipped" value={(results?.skipped ?? 0) + leftOutRows.length} />
         <StatCard
           label={<span className={failures.length > 0 ? 'text-danger-ink' : ''}>Failed</span>}
           value={<span className={failures.length > 0 ? 'text-danger-ink' : ''}>{failures.length}</span>}
@@ -149,7 +157,7 @@ export function ResultsStep({ importing, rowFixes, seoReview }: ResultsStepProps
             <Button
               size="sm"
               icon={<Download />}
-              onClick={() => downloadErrorCsv({ ...importing.state, file })}
+              onClick={() => downloadErrorCsv({ ...importing.state, file, failures })}
             >
               Download error CSV
             </Button>
@@ -158,6 +166,22 @@ export function ResultsStep({ importing, rowFixes, seoReview }: ResultsStepProps
             </Button>
           </div>
           <FailureList failures={failures} label="Rows that could not be imported" />
+        </section>
+      )}
+      {file && leftOutRows.length > 0 && (
+        <section className="flex flex-col gap-2">
+          <h4 className="font-medium text-ink text-sm">
+            {`${formatCount(leftOutRows.length, 'row')} with a code that none of your products has`}
+          </h4>
+          <Button
+            size="sm"
+            className="self-start"
+            icon={<Download />}
+            onClick={() => downloadErrorCsv({ ...importing.state, file, failures: leftOutRows })}
+          >
+            Download these rows
+          </Button>
+          <FailureList failures={leftOutRows} label="Rows of other goods" />
         </section>
       )}
     </div>
