@@ -310,13 +310,13 @@ begin
   where app.payment_named(store, provider_name, provider_reference) is null;
 end $$;
 
-/** M-Pesa takes shillings only, whatever the store's currency. */
+/** M-Pesa takes whole shillings only, whatever the store's currency. */
 create function app.ask_shillings() returns trigger language plpgsql security definer set search_path = public as $$
 declare
   rate numeric := app.rate_to(new.store_id, 'KES');
 begin
   if rate is null then raise exception 'The store has no exchange rate to KES, in which M-Pesa is paid.'; end if;
-  new.shillings := case when rate = 1 then new.amount else ceil(new.amount * rate) end;
+  new.shillings := ceil(new.amount * rate);
   return new;
 end $$;
 create trigger ask_shillings before insert on pending_c2b_payments for each row when (new.status = 'pending') execute function app.ask_shillings();
@@ -613,7 +613,7 @@ begin
   join sales s on s.store_id = r.store_id and s.created_at between r.received_at - interval '1 day' and r.received_at + interval '1 day'
   cross join lateral (select app.cash_part(s) as cash) c
   where r.id = p_payment_id and r.store_id = p_store_id and c.cash > 0
-  order by c.cash = r.amount desc, abs(extract(epoch from s.created_at - r.received_at)) limit 50;
+  order by r.amount in (c.cash, ceil(c.cash)) desc, abs(extract(epoch from s.created_at - r.received_at)) limit 50;
 end $$;
 select app.callable('find_sales_to_tie');
 comment on function find_sales_to_tie is '{{ id: string; created_at: string; processed_by_name: string | null; cash: number }[]}';

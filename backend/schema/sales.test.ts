@@ -692,6 +692,22 @@ describe('money from M-Pesa', () => {
     expect(await commit(saleOf(await goods(10, 5), byTill(id, 'QK3')))).toMatch(/another sale has used it/)
   })
 
+  test('pays the cents that M-Pesa does not take with a whole shilling', async () => {
+    const store = await openShop(backend, 'Duka')
+    await backend.database.query(
+      `insert into pending_c2b_payments (store_id, amount, reference_code, expires_at)
+       values ($1, 156.59, 'TILL', now() + interval '1 hour')`,
+      [store.id],
+    )
+    await backend.database.query(`select app.confirm_c2b_payment($1, 157, 'Q3', null)`, [store.id])
+    expect(
+      await backend.database.query(
+        'select amount::float8, shillings::float8, status from pending_c2b_payments where store_id = $1',
+        [store.id],
+      ),
+    ).toEqual([{ amount: 156.59, shillings: 157, status: 'confirmed' }])
+  })
+
   test('is asked for and counted at the exchange rate where prices are in dollars', async () => {
     const store = await openShop(backend, 'Lodge')
     const query = (text: string, ...values: unknown[]) =>

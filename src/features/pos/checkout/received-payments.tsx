@@ -26,9 +26,12 @@ function usePaymentText() {
 
 /** The money that has come for this sale, and what the cashier is to do with it. */
 export function ReceivedPayments({ checkout }: { checkout: Checkout }) {
-  const { formatPrice } = useCurrency()
+  const { formatPrice, currency } = useCurrency()
   const textOf = usePaymentText()
-  const { received, missing, isReceived, isPrinting } = checkout
+  const { received, isReceived, isPrinting } = checkout
+  // M-Pesa takes whole shillings: who owes cents pays up to one more, and nobody can send that back.
+  const isRounded = currency.code === 'KES' && checkout.missing < 0 && checkout.missing > -1
+  const missing = isRounded ? 0 : checkout.missing
   if (received.length === 0) return null
   const next =
     missing > 0
@@ -70,11 +73,14 @@ const DAY_MS = 24 * 60 * 60 * 1000
  * other amounts are other customers', and would be in the way at every sale of the day.
  */
 export function LatePayments({ checkout }: { checkout: Checkout }) {
+  const { currency } = useCurrency()
   const textOf = usePaymentText()
+  const { askedByTill } = checkout
+  const shillings = currency.code === 'KES' && askedByTill ? Math.ceil(askedByTill) : askedByTill
   const latePayments = checkout.offered.filter(
     ({ provider, amount, received_at }) =>
       // Customers also pay to the store's own number for other things: only what this one was asked for counts.
-      amount === (provider === 'mpesa_c2b' ? checkout.askedByTill : checkout.due) &&
+      (provider === 'mpesa_c2b' ? amount === askedByTill || amount === shillings : amount === checkout.due) &&
       Date.parse(received_at ?? '') > serverNow() - DAY_MS,
   )
   if (latePayments.length === 0) return null

@@ -15,6 +15,12 @@ test('a customer is not told to pay nothing while the total is unknown', async (
   expect(document.body.textContent).toContain('Amount: …')
 })
 
+test('a customer is asked for whole shillings, as M-Pesa takes no others', async () => {
+  const checkout = { selectedPayment: 'mpesa_c2b', missing: 156.59, due: 156.59, phoneNumber: '' }
+  await render(<TenderDetails checkout={checkout as Checkout} />)
+  expect(document.body.textContent).toContain('Amount: KSh 157')
+})
+
 function Till() {
   const [c2bWaiting, setWaiting] = useState(false)
   return (

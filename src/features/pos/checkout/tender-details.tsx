@@ -96,7 +96,9 @@ function TillDetails({ checkout }: { checkout: Checkout }) {
   const { c2bWaiting, missing } = checkout
   const isOverdue = useDebouncedValue(c2bWaiting, LONGEST_REPORT_MS)
   const number = checkout.paymentSettings?.mpesa_business_number || '—'
-  const total = checkout.due === null ? '…' : formatPrice(missing)
+  // Customers can't pay cents by M-Pesa.
+  const total =
+    checkout.due === null ? '…' : formatPrice(currency.code === 'KES' ? Math.ceil(missing) : missing)
   const asked =
     currency.code === 'KES' ? total : formatMoney(checkout.shillings, { code: 'KES', symbol: 'KSh' })
 

@@ -72,13 +72,15 @@ export function useTillPayments({ checkoutKey, total, pendingId, enabled }: Wait
   }, [data, dataUpdatedAt])
 
   const sum = sumOf(received)
-  const isFitting = ({ amount }: TillPayment) => amount === total - sum
+  const missing = roundToCents(total - sum)
+  // M-Pesa takes whole shillings.
+  const isFitting = ({ amount }: TillPayment) => amount === missing || amount === Math.ceil(missing)
   return {
     received,
     /** The payment that the sale will name. */
     main: mainPayment(received),
     /** Above 0 while something is missing, below 0 if the customer paid too much. */
-    missing: roundToCents(total - sum),
+    missing,
     offered: data
       .filter((payment) => !payment.is_own)
       .toSorted((one, other) => Number(isFitting(other)) - Number(isFitting(one))),
