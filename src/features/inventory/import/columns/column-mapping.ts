@@ -462,8 +462,7 @@ export function buildInitialMappings(
     headers.some((header, column) => RECOMMENDED.test(headerWords(header)) && samples[column]?.length)
   const hasOnlyTradePrice = isTradePrice(matchOf('cost_price')?.header)
   /** Beside a recommended price, or none, it is a supplier's. */
-  const asksForCost =
-    hasOnlyTradePrice && price !== undefined && !SUPPLIERS_ADVICE.test(headerWords(price))
+  const asksForCost = hasOnlyTradePrice && price !== undefined && !SUPPLIERS_ADVICE.test(headerWords(price))
   const hasSaleDates = saleDatesOf(file).columns.some((column) => samples[column]?.length)
   const mapped = (sourceField = '') => ({
     sourceField,
