@@ -168,6 +168,9 @@ describe('finding columns', () => {
     [['Qty on shelf', 'Qty in back', 'Total qty'], ['4', '6', '10'], ['2', '3', '5'], {}, ['stock']],
     [['Qty on shelf', 'Total qty'], ['4', '4'], ['2', '2'], { stock: 'Qty on shelf' }],
     [['Qty', 'Stock on hand'], ['5', '40'], ['5', '12'], {}, ['stock']],
+    [['Stock', 'Count'], ['5', '4'], ['5', '5'], {}, ['stock']],
+    [['Qty', 'New qty'], ['5', '4'], ['5', '5'], {}, ['stock']],
+    [['Stock', 'Counted', 'Actual'], ['5', '4', '4'], ['5', '5', '5'], { stock: 'Counted' }],
     [['Opening stock', 'Sold', 'Balance'], ['9', '2', '7'], ['5', '1', '4'], { stock: 'Balance' }],
     [['Opening stock', 'Sold'], ['9', '2'], ['5', '1'], {}],
     [['Manage stock', 'Opening stock'], ['1', '7'], ['1', '4'], { stock: 'Opening stock' }],
@@ -194,6 +197,11 @@ describe('finding columns', () => {
     ],
     [['Trade price', 'RRP'], ['8', '10'], ['7', '9'], { cost_price: 'Trade price', price: 'RRP' }],
     [['Wholesale price'], ['8'], ['7'], { cost_price: 'Wholesale price' }],
+    // What the supplier recommends beside what the store takes.
+    [['Cost', 'RRP', 'Our price'], ['5', '10', '9'], ['4', '8', '7'], { cost_price: 'Cost' }, ['price']],
+    [['EK', 'UVP', 'Shop price'], ['5', '10', '9'], ['4', '8', '7'], { cost_price: 'EK' }, ['price']],
+    [['Cost', 'SRP', 'Retail'], ['5', '10', '9'], ['4', '8', '7'], { cost_price: 'Cost' }, ['price']],
+    [['Our price', 'RRP'], ['5', '10'], ['4', '8'], {}, ['price']],
     // What other shops pay.
     [['Buy price', 'Wholesale price'], ['5', '8'], ['4', '7'], { cost_price: 'Buy price' }],
     [

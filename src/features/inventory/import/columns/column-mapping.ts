@@ -202,9 +202,18 @@ const SUPPLIERS_PRICE = / (your|ihr|votre) (\p{L}+ )?(price|cost|preis|prix) /u
 
 const RECOMMENDED = / (rrp|msrp|srp|uvp|pvp|recommended|retail) /
 
+/** What others recommend, whatever the store takes. */
+const SUPPLIERS_ADVICE = / (rrp|msrp|srp|uvp|recommended) /
+
+/** What the store takes, as a rule. A supplier's "Our price" is what the store pays, so the merchant chooses. */
+const STORES_PRICE = /^(?!.* recommended ).* (our|my|shop|store|till|retail) /
+
 /** What has come and gone since the opening stock, or is left of it. */
 const MOVEMENT =
   /^ ((qty|quantity|stock) )?(in|out|received|purchase|sale|sold|issued|bal|balance|closing)( (qty|quantity|stock|bal|balance))? $/
+
+/** What somebody has counted beside the booked stock. A "Count" may also be what a pack holds. */
+const RECOUNT = /^ (count|recount|actual|(actual|real|new) (stock|qty|quantity|count)) $/
 
 /** The stock in a list kept by hand, and what a pack holds in others. */
 const PIECES = /^ (no of )?(pc|piece) $/
@@ -321,8 +330,8 @@ function findMatchingHeader(
 }
 
 /**
- * Columns of other numbers that may be meant as much as the found one: "Stock shop" beside "Stock cellar", and the stock
- * beside a "Qty", which may be what came or is to be ordered.
+ * Columns of other numbers that may be meant as much as the found one: "Stock shop" beside "Stock cellar", the stock beside a
+ * "Qty", which may be what came or is to be ordered, and the "Count" beside the stock.
  */
 function rivalsOf(
   field: ImportField,
@@ -331,11 +340,12 @@ function rivalsOf(
   samples: readonly string[][],
 ): string[] {
   const isQuantity = field === 'stock' && !isGuess && QUANTITY.test(headerWords(header))
-  if (!(isGuess || isQuantity) || !NUMBER_FIELDS.has(field)) return []
+  const isBooked = field === 'stock' && !/ (counted|physical) /.test(headerWords(header))
+  if (!(isGuess || isBooked) || !NUMBER_FIELDS.has(field)) return []
   const isMeant = (other: string) =>
-    isQuantity
-      ? EXACT_NAMES.get(headerWords(other))?.has(field)
-      : COLUMN_NAMES[field].some((name) => name.length > 2 && resembles(field, other, name))
+    (isBooked && RECOUNT.test(headerWords(other))) ||
+    (isQuantity && EXACT_NAMES.get(headerWords(other))?.has(field)) ||
+    (isGuess && COLUMN_NAMES[field].some((name) => name.length > 2 && resembles(field, other, name)))
   const own = headers.indexOf(header)
   return headers.filter(
     (other, column) =>
@@ -407,7 +417,12 @@ export function buildInitialMappings(
   const [taxed, taxedOtherwise] = addsTax ? [WITHOUT_TAX, WITH_TAX] : [WITH_TAX, WITHOUT_TAX]
   // The "Price" or "Unit price" beside a "Selling price" is most likely what the store pays.
   const ownPrice = priceAmong((header) => OWN_PRICE.test(headerWords(header)))
-  const namedPrice = priceAmong(isNew) ?? (ownPrice?.isGuess ? undefined : ownPrice) ?? priceAmong(() => true)
+  const anyPrice = priceAmong(() => true)
+  const storesPrice = SUPPLIERS_ADVICE.test(headerWords(anyPrice?.header ?? ''))
+    ? priceAmong((header) => STORES_PRICE.test(headerWords(header)))
+    : undefined
+  const namedPrice =
+    priceAmong(isNew) ?? (ownPrice?.isGuess ? undefined : ownPrice) ?? storesPrice ?? anyPrice
   const normalPrice =
     (isReduced(namedPrice?.header ?? '') ? priceAmong(isNormalPrice) : undefined) ?? namedPrice
   const priceMatch =
@@ -447,8 +462,7 @@ export function buildInitialMappings(
     headers.some((header, column) => RECOMMENDED.test(headerWords(header)) && samples[column]?.length)
   const hasOnlyTradePrice = isTradePrice(matchOf('cost_price')?.header)
   /** Beside a recommended price, or none, it is a supplier's. */
-  const asksForCost =
-    hasOnlyTradePrice && price !== undefined && !/ (rrp|msrp|srp|uvp|recommended) /.test(headerWords(price))
+  const asksForCost = hasOnlyTradePrice && price !== undefined && !SUPPLIERS_ADVICE.test(headerWords(price))
   const hasSaleDates = saleDatesOf(file).columns.some((column) => samples[column]?.length)
   const mapped = (sourceField = '') => ({
     sourceField,
