@@ -464,10 +464,12 @@ begin
   end if;
 end $$;
 
-create function app.mark_payout_paid(payout_key uuid, reference text) returns void
+/** `transferred` is what the caller saw as the payout's amount, and so has sent. */
+create function app.mark_payout_paid(payout_key uuid, reference text, transferred numeric default null) returns void
 language plpgsql set search_path = public as $$
 declare
   payout marketplace_payouts;
+  beyond numeric;
 begin
   if coalesce(trim(reference), '') = '' then raise exception 'A payment reference is required.'; end if;
   payout := app.lock_payout(payout_key);
@@ -477,7 +479,18 @@ begin
   -- A repeat of the request that noted the first transfer must not count as a second one.
   elsif payout.payout_reference = reference then
     raise exception 'The transfer % has failed. Enter the reference of the new one.', reference;
-  elsif payout.settled_in is not null and payout.net_payout > 0 then
+  end if;
+  -- A colleague has meanwhile marked an earlier payout paid on its own, which was a part of this one.
+  beyond := transferred - payout.net_payout;
+  if payout.settled_in is null and beyond > 0 then
+    insert into marketplace_payouts (merchant_store_id, currency, period_start, period_end, net_payout, lines)
+    values (payout.merchant_store_id, payout.currency, now(), now(), -beyond,
+      jsonb_build_array(jsonb_build_object('label', 'Transferred twice', 'amount', -beyond)));
+    update marketplace_payouts set status = 'pending', net_payout = transferred,
+      lines = lines || jsonb_build_object('label', 'Transferred twice', 'amount', beyond)
+    where id = payout.id returning * into payout;
+  end if;
+  if payout.settled_in is not null and payout.net_payout > 0 then
     perform app.take_out_of_later(payout);
   elsif payout.status = 'settled' then
     raise exception 'This payout is part of a later one. Mark that one paid instead.';
@@ -490,11 +503,11 @@ begin
     jsonb_build_object('reference', reference));
 end $$;
 
-create function marketplace_payout_mark_paid(p_payout_id uuid, p_reference text) returns void
-language plpgsql security definer set search_path = public as $$
+create function marketplace_payout_mark_paid(p_payout_id uuid, p_reference text, p_transferred numeric default null)
+returns void language plpgsql security definer set search_path = public as $$
 begin
   perform app.require_operator('money_movement');
-  perform app.mark_payout_paid(p_payout_id, p_reference);
+  perform app.mark_payout_paid(p_payout_id, p_reference, p_transferred);
 end $$;
 select app.callable('marketplace_payout_mark_paid');
 
@@ -583,7 +596,7 @@ declare
 begin
   perform app.queue_mail(jsonb_build_object('to', contact.email,
     'subject', case
-      when new.status = 'failed' then format('The payout of %s to %s has failed', total, contact.store_name)
+      when new.status = 'failed' and new.net_payout > 0 then format('The payout of %s to %s has failed', total, contact.store_name)
       when new.status = 'paid' and new.net_payout < 0 then format('%s has paid the marketplace %s', contact.store_name, total)
       when new.status = 'paid' then format('%s is on its way to %s', total, contact.store_name)
       when new.net_payout < 0 then format('%s owes the marketplace %s', contact.store_name, total)
@@ -595,6 +608,10 @@ begin
         from jsonb_array_elements(new.lines) with ordinality as lines (line, position))
         || 'Total: ' || app.money_text_in(new.merchant_store_id, new.currency, new.net_payout)] else '{}' end
       || case
+        when new.status = 'failed' and new.net_payout < 0 then format(
+          'Your payment %s has not reached the marketplace: %s. You still owe this. %s', new.payout_reference,
+          rtrim(new.failure_reason, '.'), case when is_closed then 'Please reply to this mail to pay it.'
+            else 'It comes off your next payout.' end)
         when new.status = 'failed' then format('The transfer %s has not reached you: %s. The marketplace still owes '
           'you this. If the bank account that you gave is the reason, please %s.', new.payout_reference, rtrim(new.failure_reason, '.'),
           case when is_closed then 'reply to this mail with the right one' else 'correct it' end)
@@ -609,7 +626,7 @@ begin
     'replyTo', case when is_closed then 'support' end,
     'button', case
       when is_closed then null
-      when lacks_account or new.status = 'failed' then jsonb_build_object(
+      when lacks_account or new.status = 'failed' and new.net_payout > 0 then jsonb_build_object(
         'label', case when lacks_account then 'Add' else 'Check' end || ' your bank account',
         'url', '/collections?tab=invoice-settings&section=payment-instructions')
       else jsonb_build_object('label', 'See your earnings', 'url', '/settings/earnings') end),

@@ -195,7 +195,7 @@ test('a bulk edit outlasts a failing backend, marks what is wrong and saves the 
   await signIn(page, store, '/inventory')
   await page.getByRole('link', { name: 'Bulk Edit' }).click()
   // Down the column, past the lines that were drawn at first.
-  await page.getByLabel('Price of Jar 001').selectText()
+  await page.getByLabel('Price of Jar 001').click()
   for (let at = 1; at <= 30; at++) {
     await expect(page.getByLabel(`Price of Jar ${String(at).padStart(3, '0')}`)).toBeFocused()
     await page.keyboard.insertText(at === 2 ? 'ten' : String(200 + at))

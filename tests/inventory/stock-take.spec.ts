@@ -154,11 +154,11 @@ test('the grid shows what is sold meanwhile, and asks about a count that is the 
   ])
   await signIn(page, store, '/inventory/bulk-edit')
   const stockOf = (name: string) => page.getByLabel(`Stock of ${name}`)
-  await stockOf('Jar').selectText()
+  await stockOf('Jar').click()
   for (const name of ['Jar', 'Mug']) await sellForCash(store, goods(name), 100, { total: 100 })
   for (const name of ['Jar', 'Mug']) await expect(stockOf(name)).toHaveValue('7')
   await expect(page.getByRole('button', { name: 'Save all', exact: true })).toBeDisabled()
-  // The number is still selected, so that this takes its place.
+  // The click has marked the number, so that this takes its place.
   await page.keyboard.insertText('8')
   await page.getByRole('button', { name: 'Save all (1)' }).click()
   const question = page.getByRole('dialog', { name: 'What is on the shelf?' })

@@ -1952,7 +1952,7 @@ export interface Database {
   }[]
 } }
       marketplace_payout_mark_failed: { Args: { p_payout_id: string | null; p_reason: string | null; p_reference?: string | null }; Returns: undefined }
-      marketplace_payout_mark_paid: { Args: { p_payout_id: string | null; p_reference: string | null }; Returns: undefined }
+      marketplace_payout_mark_paid: { Args: { p_payout_id: string | null; p_reference: string | null; p_transferred?: number | null }; Returns: undefined }
       marketplace_payout_splits: { Args: { p_merchant_store_id: string | null; p_from: string | null; p_to: string | null }; Returns: {
   id: string; order_number: string | null; gross_amount: number; commission_amount: number; net_amount: number
   status: string; currency: string; created_at: string

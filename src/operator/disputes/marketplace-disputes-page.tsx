@@ -67,8 +67,10 @@ export default function MarketplaceDisputesPage() {
       />
       {flags['storefront.marketplace_enabled'] && (
         <Notice>
-          Shoppers can’t open a dispute themselves: they write to the store, or to you. If you refund one at
-          the payment provider, take that off the merchant by an adjustment under Payouts.
+          Shoppers can’t open a dispute themselves: they write to the store, or to you. Ask the store to
+          refund the order, all or in part: what to send is then under Payouts. If you refund one at the
+          payment provider without the store, take that off the merchant by an adjustment under Payouts, and
+          tell the store: the order still counts as paid there, and could be refunded again.
         </Notice>
       )}
       <StatusTabs

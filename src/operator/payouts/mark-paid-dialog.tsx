@@ -18,7 +18,7 @@ export function MarkPaidDialog({ payout, onClose }: { payout: MarketplacePayout;
       submitLabel="Mark paid"
       pendingLabel="Saving…"
       guarded={false}
-      save={(reference) => markPayoutPaid(payout.id, reference)}
+      save={(reference) => markPayoutPaid(payout.id, reference, payout.net_payout)}
       invalidates={PAYOUT_KEYS}
       successToast="Payout marked paid"
       errorToast="Mark paid failed"

@@ -313,6 +313,18 @@ test('three cycles with a late refund, a penalty and a bounced transfer pay the 
   )
 })
 
+test('a seller whose repayment bounced reads that they still owe it', async () => {
+  const seller = await openSeller(200)
+  const owed = { merchant_store_id: seller.id, net_payout: -40, reason: 'Refund', currency: 'KES' }
+  const { id } = await payouts.createPayoutAdjustment({ id: randomUUID(), ...owed })
+  await payouts.markPayoutPaid(id, 'TR-1', -40)
+  await payouts.markPayoutFailed(id, 'TR-1', 'Cheque came back')
+  await runJobs(backend)
+  const mail = (await mailsOnMoney(seller)).at(-1)
+  expect(mail?.subject).toBe('Duka owes the marketplace KES 40.00')
+  expect(mail?.text).toContain('Cheque came back. You still owe this. It comes off your next payout.')
+})
+
 test('a window that still shows a bounced transfer leaves the one that replaced it paid', async () => {
   const seller = await openSeller(500)
   await buyFrom([seller])
@@ -333,6 +345,7 @@ test('a window that still shows a bounced transfer leaves the one that replaced 
 test.each([
   { sent: [1], received: 1850 },
   { sent: [2, 1], received: 2775 },
+  { sent: [1, 2], received: 2775 },
 ])(
   'the seller owes what was transferred beyond a cycle that ran meanwhile: payouts $sent',
   async ({ sent, received }) => {
@@ -344,8 +357,8 @@ test.each([
     const [second] = (await payouts.runPayoutCycle()).rows
     expect([first?.net_payout, second?.net_payout]).toEqual([1850, 925])
     for (const one of sent) {
-      const { id = '' } = (one === 1 ? first : second) ?? {}
-      for (const _ of ['', 'repeated']) await payouts.markPayoutPaid(id, `TR-${one}`)
+      const { id = '', net_payout } = (one === 1 ? first : second) ?? {}
+      for (const _ of ['', 'repeated']) await payouts.markPayoutPaid(id, `TR-${one}`, net_payout)
     }
     expect((await seller.earnings()).data?.balance).toBe(925 - received)
     expect(await seller.books()).toMatchObject({ 1002: received, 1105: 925 - received })

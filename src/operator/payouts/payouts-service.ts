@@ -66,8 +66,15 @@ export async function createPayoutAdjustment(adjustment: PayoutAdjustment) {
   )
 }
 
-export async function markPayoutPaid(id: string, reference: string): Promise<void> {
-  unwrap(await backendClient.rpc('marketplace_payout_mark_paid', { p_payout_id: id, p_reference: reference }))
+/** `transferred` is the amount that the operator was shown: a colleague may have paid a part of it since. */
+export async function markPayoutPaid(id: string, reference: string, transferred?: number): Promise<void> {
+  unwrap(
+    await backendClient.rpc('marketplace_payout_mark_paid', {
+      p_payout_id: id,
+      p_reference: reference,
+      p_transferred: transferred ?? null,
+    }),
+  )
 }
 
 /** The reference is that of the transfer which came back. */

@@ -4,6 +4,7 @@ import { Input } from '@/ui/input'
 import { parseMoney } from '@/ui/money-text'
 import { Spinner } from '@/ui/spinner'
 import { Textarea } from '@/ui/textarea'
+import { useMarkedNumber } from '@/ui/use-marked-number'
 import { type BulkVariantRow, problemWith } from './bulk-products'
 import { STOCK_OF } from './use-current-stocks'
 
@@ -91,6 +92,7 @@ export function NumberCell({ field, label, variant, onChange }: NumberCellProps)
   const isThreshold = field === 'threshold'
   return (
     <Input
+      {...useMarkedNumber({})}
       size="sm"
       aria-label={label}
       aria-invalid={problemWith(field, variant[field]) !== null}
@@ -125,9 +127,12 @@ export function StockCell({ variant, stockNow, label, onChange }: StockCellProps
     : isLow
       ? `Low stock — at or below the ${threshold} threshold`
       : undefined
+  // A change event is not fired for the number that was there.
+  const marked = useMarkedNumber({ onInput: (event) => onChange(event.currentTarget.value) })
   return (
     <span className="relative block">
       <Input
+        {...marked}
         size="sm"
         aria-label={label}
         aria-invalid={problemWith('stock', stock) !== null}
@@ -138,8 +143,6 @@ export function StockCell({ variant, stockNow, label, onChange }: StockCellProps
         {...{ [STOCK_OF]: variant.variant_id }}
         className={cn(FIGURE, isLow && 'bg-warning-surface! text-warning-ink')}
         value={stock}
-        // A change event is not fired for the number that was there.
-        onInput={(event) => onChange(event.currentTarget.value)}
       />
       {isLow && (
         <span className="-top-1.5 -left-1 pointer-events-none absolute rounded-sm bg-warning-line px-1 font-medium text-[0.625rem] text-warning-ink leading-3.5">

@@ -169,7 +169,13 @@ export function PricingRuleEditor({ subject, choices, onClose }: PricingRuleEdit
             trailing={isPercent ? '%' : code}
             hint={isPercent ? undefined : amountHint}
           />
-          <SelectField form={form} name="priority" label="Priority" options={PRIORITIES} />
+          <SelectField
+            form={form}
+            name="priority"
+            label="Priority"
+            options={PRIORITIES}
+            hint="The lowest number wins. Of equals for the same customers, the newest does, even if it takes less off."
+          />
         </section>
         {!product && <ConditionsSection form={form} choices={choices} />}
         <AdvancedOptions form={form} />
