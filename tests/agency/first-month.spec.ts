@@ -260,6 +260,8 @@ test('a colleague without an account joins in a browser where somebody else is s
   const { slug } = await signInAgency(page, '/agency/members')
   const email = `colleague-${slug}@e2e.test`
   await page.getByLabel('Email').fill(email)
+  // It would invite them before their role is chosen.
+  await page.getByLabel('Email').press('Enter')
   await page.getByRole('button', { name: 'Invite' }).click()
 
   const other = await openStore()

@@ -33,6 +33,8 @@ async function fillInUser(page: Page, email: string) {
   await press(page, 'Add User')
   await page.getByRole('textbox', { name: 'Name', exact: true }).fill('Grace')
   await page.getByLabel('Email').fill(email)
+  // It would invite them before their role is chosen.
+  await page.getByLabel('Email').press('Enter')
   await page.getByLabel('Email').blur()
 }
 

@@ -154,6 +154,9 @@ test('seller and buyer take an order from request to payment', async ({ page, br
   await page.keyboard.type('50', { delay: 90 })
   await shipped.press('Enter')
   await expect(shipped).toHaveValue('50')
+  await shipped.fill('2.5')
+  await submit(page, 'Record fulfilment')
+  await expect(page.getByText('Whole units only')).toBeVisible()
   await shipped.fill('200')
   await page.getByLabel('Tracking number (optional)').fill('LORRY 7')
   await submit(page, 'Record fulfilment')
@@ -168,6 +171,35 @@ test('seller and buyer take an order from request to payment', async ({ page, br
   await expect(row(page)).toContainText('paid')
   await expect(await look(buying, 'Payables')).toContainText('paid')
   await buying.close()
+})
+
+test('of several buyers, a quote goes to the one who is chosen', async ({ page, baseURL }) => {
+  await page.goto(baseURL ?? '')
+  const { seller } = await openTrade({ payment_terms: 'net30' })
+  const store_id = seller.id
+  const newest = { store_id, name: 'Late Bar', email: `bar-${store_id}@e2e.test` }
+  const { data } = await seller.client.from('customers').insert(newest).select('id').single().throwOnError()
+  await seller.client.from('b2b_buyer_accounts').insert({ store_id, customer_id: data.id }).throwOnError()
+  await signIn(page, seller, '/b2b/quotes')
+  const choose = async (field: string, option: string) => {
+    await page.getByRole('combobox', { name: field }).last().click()
+    await page.getByRole('option', { name: option }).click()
+  }
+  await page.getByRole('button', { name: 'New quote' }).click()
+  await choose('Item', 'Cup')
+  const price = page.getByLabel('Unit price')
+  await price.fill('9')
+  await page.getByRole('button', { name: 'Add line' }).click()
+  await choose('Item', 'Cup')
+  await submit(page, 'Send quote')
+  await expect(page.getByText('Choose a buyer')).toBeVisible()
+  await choose('Buyer', 'Corner Café')
+  await expect(price.last()).toHaveValue('10.00')
+  // It was typed, and no other buyer had been chosen.
+  await expect(price.first()).toHaveValue('9')
+  await submit(page, 'Send quote')
+  await page.getByRole('tab', { name: 'Quotes' }).click()
+  await expect(row(page)).toContainText(/Corner Café.*19\.00/)
 })
 
 test('seller and buyer take an order that can’t be delivered to its refund', async ({

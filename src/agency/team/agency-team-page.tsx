@@ -6,6 +6,7 @@ import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { agencyInvitationsQuery, sendAgencyInvitation } from '@/services/agencies/agency-service'
 import { SelectField, TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
+import { keepEnter } from '@/shared/forms/keep-enter'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { invitationToast } from '@/shared/invitations/invitation-toast'
 import { Button } from '@/ui/button'
@@ -62,6 +63,8 @@ function InviteMemberCard({ agencyId }: { agencyId: string }) {
           type="email"
           placeholder="colleague@example.com"
           className="flex-1"
+          // It would invite them before their role is chosen.
+          onKeyDown={keepEnter}
         />
         <SelectField form={form} name="role" label="Role" options={ROLE_OPTIONS} className="sm:w-40" />
         <Button type="submit" variant="primary" icon={<UserPlus />} busy={invite.isPending} disabled={!email}>

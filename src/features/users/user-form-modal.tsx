@@ -81,6 +81,7 @@ export function UserFormModal({ user, roles, currentUserRole, onClose }: UserFor
         form={form}
         title={user ? 'Edit User' : 'Add New User'}
         submitLabel={user ? 'Update User' : existingUser ? 'Add to Store' : 'Send Invitation'}
+        sentByButton={!user}
         onClose={onClose}
       >
         <TextField form={form} name="name" label="Name" placeholder="Enter user's name" />

@@ -16,7 +16,7 @@ export interface FormDialogProps<Input extends FieldValues, Output>
   submitVariant?: ButtonProps['variant']
   submitDisabled?: boolean
   cancelLabel?: string
-  /** Enter in a field doesn't send the form: for several lines that bill or mail somebody. */
+  /** Enter in a field doesn't send the form: for what bills or mails somebody before its last field is filled in. */
   sentByButton?: boolean
 }
 

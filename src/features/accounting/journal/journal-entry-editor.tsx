@@ -123,8 +123,9 @@ export function JournalEntryEditor({ isOpen, onClose, onSuccess }: JournalEntryE
           {sellsWholesale && (
             <p className="mt-2">
               Wholesale orders are revenue from their invoice on, but a cost only once they ship. For what was
-              invoiced and not shipped by that date, first enter its amount without tax, dated that day: debit
-              Sales Revenue and credit Accrued Expenses. Enter the reverse for the next day.
+              invoiced and not shipped by that date, first add an entry of the type “Adjustment” with its
+              amount without tax, dated that day: debit Sales Revenue and credit Accrued Expenses. Add another
+              with the two swapped for the next day.
             </p>
           )}
         </Notice>

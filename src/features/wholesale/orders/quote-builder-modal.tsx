@@ -15,7 +15,7 @@ import { createWholesaleQuote } from '@/services/wholesale/orders-service'
 import { WHOLESALE_KEY } from '@/services/wholesale/wholesale-scope'
 import { ControlField, DateField, FieldError, MoneyField, NumberField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
-import { addIssues, optionalText } from '@/shared/forms/schemas'
+import { addIssues, optionalText, requiredText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
 import { IconButton } from '@/ui/icon-button'
@@ -27,6 +27,7 @@ import { VariantSelect } from '../variant-select'
 import { buyerPrices } from './quote-prices'
 
 export interface QuoteTarget {
+  /** Empty where it is still to be chosen. */
   accountId: string
   rfqId?: string
   lines?: QuoteBuilderLine[]
@@ -49,7 +50,7 @@ const priced = (line: QuoteBuilderLine) => ({
 const totalOf = (line: QuoteBuilderLine) => priced(line).quantity * priced(line).unit_price
 
 const schema = z.object({
-  buyer_account_id: z.string(),
+  buyer_account_id: requiredText('Choose a buyer'),
   line_items: z
     .array(lineSchema)
     .superRefine((lines, context) =>
@@ -189,11 +190,14 @@ export function QuoteBuilderModal({
               disabled={Boolean(target.rfqId)}
               options={accounts.map((account) => ({ value: account.id, label: customerLabel(account) }))}
               value={value}
+              placeholder="Select a buyer"
               onChange={(buyer) => {
                 if (buyer === value) return
                 onValueChange(buyer)
-                for (const place of fields.keys()) setPrice(place, '')
-                pricing.mutate([...fields.keys()])
+                // What was typed before any buyer was chosen is meant for this one.
+                const places = [...fields.keys()].filter((place) => value || !lines[place]?.unit_price)
+                for (const place of places) setPrice(place, '')
+                pricing.mutate(places)
               }}
             />
           )}
@@ -201,6 +205,7 @@ export function QuoteBuilderModal({
         <Button
           icon={<Sparkles />}
           busy={pricing.isPending}
+          disabled={!buyerId}
           onClick={() => pricing.mutate([...fields.keys()])}
         >
           Auto-price from list

@@ -9,7 +9,7 @@ import { moneyText } from '@/ui/money-text'
 export const buyerPrices = (storeId: string, accountId: string, lines: OrderLine[], places?: number[]) =>
   Promise.all(
     lines.map(async ({ variant_id: variantId }, place) => {
-      if (!variantId || places?.includes(place) === false) return ''
+      if (!accountId || !variantId || places?.includes(place) === false) return ''
       const quantity = lines
         .filter((line) => line.variant_id === variantId)
         .reduce((sum, line) => sum + line.quantity, 0)

@@ -79,7 +79,12 @@ export default function B2BQuotesPage() {
     </Link>
   )
   const add = newest && (
-    <Button variant="primary" icon={<Plus />} onClick={() => setTarget({ accountId: newest.id })}>
+    <Button
+      variant="primary"
+      icon={<Plus />}
+      // Of several buyers, none is proposed: the offer could be mailed to the wrong one.
+      onClick={() => setTarget({ accountId: query.data?.accounts.length === 1 ? newest.id : '' })}
+    >
       New quote
     </Button>
   )

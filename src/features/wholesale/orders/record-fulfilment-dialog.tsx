@@ -16,7 +16,7 @@ import { ResponsiveDataList } from '@/ui/responsive-data-list'
 import { SaveError } from '../save-error'
 
 const schema = z
-  .object({ quantities: z.array(z.number().nullable()), tracking: optionalText() })
+  .object({ quantities: z.array(z.int('Whole units only').nullable()), tracking: optionalText() })
   .refine(({ quantities }) => quantities.some(Boolean), {
     path: ['quantities', 0],
     message: 'Enter a quantity to ship for at least one line.',
@@ -124,12 +124,12 @@ export function RecordFulfilmentDialog({ order, alreadyShipped, onClose }: Recor
                   className="w-24"
                   min={0}
                   max={line.left}
-                  digits={0}
+                  digits={2}
                   disabled={line.left === 0}
                 />
                 <UnitsToShip
                   variantId={line.variant_id}
-                  quantity={Math.min(line.left, form.watch(`quantities.${line.index}`) ?? 0)}
+                  quantity={Math.floor(Math.min(line.left, form.watch(`quantities.${line.index}`) ?? 0))}
                 />
               </>
             ),
