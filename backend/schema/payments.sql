@@ -360,7 +360,9 @@ begin
   if exists (select from pending_c2b_payments p where p.store_id = store and p.transaction_id = transaction) then return; end if;
   select * into push from app.payments where store_id = store and provider = 'mpesa_api' and receipt = transaction;
   update pending_c2b_payments set status = 'confirmed', confirmed_at = app.now(), transaction_id = transaction,
-    amount = round(amount * paid / coalesce(shillings, amount), 2), phone_number = coalesce(phone_number, payer),
+    -- Of a payment in the store's own currency all counts: it may turn out to be for another sale, with other cents.
+    amount = case app.rate_to(store, 'KES') when 1 then paid else round(amount * paid / coalesce(shillings, amount), 2) end,
+    phone_number = coalesce(phone_number, payer),
     held_until = app.now() + interval '5 minutes'
   where push.id is null and id = app.awaited_c2b_payment(store, paid, payer)
   returning id into payment;

@@ -692,20 +692,13 @@ describe('money from M-Pesa', () => {
     expect(await commit(saleOf(await goods(10, 5), byTill(id, 'QK3')))).toMatch(/another sale has used it/)
   })
 
-  test('pays the cents that M-Pesa does not take with a whole shilling', async () => {
-    const store = await openShop(backend, 'Duka')
-    await backend.database.query(
-      `insert into pending_c2b_payments (store_id, amount, reference_code, expires_at)
-       values ($1, 156.59, 'TILL', now() + interval '1 hour')`,
-      [store.id],
-    )
-    await backend.database.query(`select app.confirm_c2b_payment($1, 157, 'Q3', null)`, [store.id])
-    expect(
-      await backend.database.query(
-        'select amount::float8, shillings::float8, status from pending_c2b_payments where store_id = $1',
-        [store.id],
-      ),
-    ).toEqual([{ amount: 156.59, shillings: 157, status: 'confirmed' }])
+  test('pays the cents that M-Pesa does not take with a whole shilling, also of another sale than had asked', async () => {
+    const asked = { amount: 9.2, reference_code: 'PAY-2', expires_at: '2100-01-01' }
+    const wait = await add('pending_c2b_payments', asked)
+    expect(await report('QK5')).toBe(wait)
+    // The cashier has seen that it is the colleague's customer's.
+    await backend.database.query('update pending_c2b_payments set held_until = null where id = $1', [wait])
+    expect(await commit(saleOf(await goods(9.8, 5), { ...byTill(wait, 'QK5'), total: 9.8 }))).toMatch(SOLD)
   })
 
   test('is asked for and counted at the exchange rate where prices are in dollars', async () => {
