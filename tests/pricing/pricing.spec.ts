@@ -101,8 +101,9 @@ test('a typed rate is stored once, and a region is mapped', async ({ page }) => 
   await expect(rate).toHaveValue('0.0000')
   await expect(card.getByText(/^No market rate found/)).toBeVisible()
   await card.getByRole('switch', { name: 'Auto-Conversion' }).click()
-  await rate.clear()
-  await rate.pressSequentially('0.9')
+  // A click marks the rate that stands there.
+  await rate.click()
+  await page.keyboard.type('0.9', { delay: 90 })
   await rate.press('Enter')
   await expect(rate).toHaveValue('0.9000')
 

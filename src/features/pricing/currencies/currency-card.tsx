@@ -14,6 +14,7 @@ import { lazyPart } from '@/ui/lazy-part'
 import { toastError } from '@/ui/toast'
 import { ToggleSwitch } from '@/ui/toggle-switch'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { useMarkedNumber } from '@/ui/use-marked-number'
 import { regionOptions } from '../pricing-queries'
 import { CURRENCY_KEYS } from './currency-service'
 import { readTypedRate } from './typed-rate'
@@ -73,6 +74,7 @@ function RatePanel({ currency, base, isFetching }: CurrencyProps) {
         }
       >
         <Input
+          {...useMarkedNumber({})}
           inputMode="decimal"
           autoComplete="off"
           placeholder="0.0000"
