@@ -6,6 +6,7 @@ import { SaveBar } from '@/shared/forms/save-bar'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Card } from '@/ui/card'
 import { Notice } from '@/ui/notice'
+import { useMarkedNumber } from '@/ui/use-marked-number'
 import { setReturnsWindowDays } from './returns-service'
 
 const NO_LIMIT = 'Your storefront will say returns are accepted without naming a period.'
@@ -55,6 +56,7 @@ export function ReturnWindowSetting({ days }: { days: number | null }) {
           label="Return window"
           inputMode="numeric"
           placeholder="No limit"
+          {...useMarkedNumber({})}
           trailing="days"
           inputClassName="max-w-40"
           hint={

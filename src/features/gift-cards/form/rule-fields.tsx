@@ -4,12 +4,14 @@ import { ControlField, MoneyField, NumberField, TextField } from '@/shared/forms
 import { CheckboxList } from '@/ui/checkbox-list'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
+import { useMarkedNumber } from '@/ui/use-marked-number'
 import { type GiftCardForm, redemptionsFor } from './gift-card-form'
 
 const HEADING = 'border-line-soft border-t pt-4 font-semibold text-ink text-sm'
 
 function Redemptions({ form }: { form: GiftCardForm }) {
   const [percentage, typed] = form.watch(['percentage', 'redemptions'])
+  const marked = useMarkedNumber({})
   if (percentage !== null) {
     return (
       <Field
@@ -28,6 +30,7 @@ function Redemptions({ form }: { form: GiftCardForm }) {
       label="Maximum Redemptions"
       inputMode="numeric"
       placeholder="1"
+      {...marked}
       hint={
         typed
           ? 'Maximum times this gift card can be redeemed. Leave blank for unlimited redemptions.'

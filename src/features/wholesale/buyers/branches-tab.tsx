@@ -22,6 +22,7 @@ import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { useMarkedNumber } from '@/ui/use-marked-number'
 import { AddOrSave } from './add-or-save'
 import {
   centsToAmountText,
@@ -172,6 +173,7 @@ export function BranchesTab({
             label={`Spend limit (optional, ${currencyCode})`}
             inputMode="decimal"
             placeholder="No limit"
+            {...useMarkedNumber({})}
           />
         </div>
         <AddOrSave

@@ -21,6 +21,7 @@ import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
 import { Select } from '@/ui/select'
+import { useMarkedNumber } from '@/ui/use-marked-number'
 import { AddOrSave } from './add-or-save'
 import { BUYER_ROLES, oneOf } from './buyer-options'
 import { centsToAmountText, organisationFailure, spendLimit, spendLimitText } from './organisation-rules'
@@ -193,6 +194,7 @@ export function PeopleTab({
             label={`Spend limit (optional, ${currencyCode})`}
             inputMode="decimal"
             placeholder="No limit"
+            {...useMarkedNumber({})}
           />
         </div>
         <AddOrSave

@@ -20,6 +20,7 @@ import {
   conflictTypeOf,
   fateOf,
   hasUnusedCount,
+  isAmbiguous,
   joinsByName,
   keepsOnlinePrice,
   namesApart,
@@ -320,7 +321,10 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
   const { shown } = list.filters
   const summary = useMemo(() => computeImportSummary(rows, selection, actions), [rows, selection, actions])
   const failingRows = useMemo(() => rows.filter(({ problem }) => problem), [rows])
-  const sharingRows = useMemo(() => rows.filter(({ codeOwner }) => codeOwner), [rows])
+  const sharingRows = useMemo(
+    () => rows.filter(({ codeOwner, problem }) => codeOwner && !isAmbiguous(problem)),
+    [rows],
+  )
   const guessed = guessedCategories(rows, words)
   const joined = joinedNames(rows, importing.state)
   const grown = grownNames(rows)
