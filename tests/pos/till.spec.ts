@@ -427,7 +427,8 @@ test('a cash sale with change, by scanner and keyboard alone, and the next custo
   await expect(cart(page)).toContainText('KSh 5,261.50')
   await page.keyboard.press('Enter')
   await expect(page.getByLabel('Cash Amount')).toHaveValue('5261.50')
-  // The first click leaves the amount marked.
+  // A proposed amount is marked, and the first click leaves it so.
+  await summary(page).getByRole('button', { name: 'KSh 5,300' }).click()
   await page.getByLabel('Cash Amount').click()
   await page.keyboard.type('6000', { delay: 90 })
   const receipt = page.waitForEvent('download')

@@ -1,4 +1,5 @@
 import { type ComponentType, useEffect, useRef } from 'react'
+import { flushSync } from 'react-dom'
 import { formatMoney } from '@/foundation/money/money'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { type DirectMethod, describePaymentMethod, isDirectMethod } from '@/services/payments/payment-methods'
@@ -44,7 +45,8 @@ function CashDetails({ checkout }: { checkout: Checkout }) {
             key={sum}
             className="flex-auto px-1.5 tabular-nums"
             onClick={() => {
-              setCashAmount(moneyText(sum, 2))
+              // At once, as the focus marks what is in the field.
+              flushSync(() => setCashAmount(moneyText(sum, 2)))
               if (!isTouch()) field.current?.focus()
             }}
           >

@@ -68,10 +68,8 @@ export function RecordFulfilmentDialog({ order, alreadyShipped, onClose }: Recor
         seenShipped: [...alreadyShipped.values()].reduce((sum, quantity) => sum + quantity, 0),
         trackingNumber: tracking ?? undefined,
         lines: lines
-          .map(({ variant_id, index, left }) => ({
-            variant_id,
-            quantity: Math.min(left, quantities[index] ?? 0),
-          }))
+          // More than is left is a slip of the hand, which the backend refuses. Cut to the rest, all of it would ship.
+          .map(({ variant_id, index }) => ({ variant_id, quantity: quantities[index] ?? 0 }))
           .filter((line) => line.quantity > 0),
       }),
   })
@@ -123,7 +121,6 @@ export function RecordFulfilmentDialog({ order, alreadyShipped, onClose }: Recor
                   hideLabel
                   className="w-24"
                   min={0}
-                  max={line.left}
                   digits={2}
                   disabled={line.left === 0}
                 />
