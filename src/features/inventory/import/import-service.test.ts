@@ -321,6 +321,19 @@ describe('a first import', () => {
     expect(await worth()).toMatchObject({ goods: 212, entries: 53 })
   })
 
+  test('a server too slow for a batch gets fewer rows at once', async () => {
+    const run = await imported(Array.from({ length: 53 }, () => ({ 'Stock Quantity': 1 })))
+    const answering = globalThis.fetch
+    globalThis.fetch = (input, init) =>
+      String(init?.body).split('"product":').length > 20
+        ? Promise.resolve(Response.json({ code: '57014', message: 'Too long' }, { status: 503 }))
+        : answering(input, init)
+    const outcome = await service.runImport(run).finally(() => {
+      globalThis.fetch = answering
+    })
+    expect(outcome).toMatchObject({ imported: 53, failures: [] })
+  })
+
   test('rows whose answer was lost count as imported, and what was sold since stays sold', async () => {
     await service.runImport(await imported([{ 'Stock Quantity': 1 }]))
     const run = {
