@@ -572,7 +572,8 @@ $$;
 /** What a sale has taken in cash: all that no payment has brought, but for cents that M-Pesa doesn't take. */
 create function app.cash_part(sale sales) returns numeric language sql stable set search_path = public as $$
   select case when (sale).payment_method = 'cash' then (sale).total else coalesce((
-    select case when (sale).total - sum(amount) > app.unpayable((sale).store_id) then (sale).total - sum(amount) else 0 end
+    select case when sum(amount) >= (sale).total or sum(amount) >= (sale).total - app.unpayable((sale).store_id) then 0
+      else (sale).total - sum(amount) end
     from app.received_payments where sale_id = (sale).id), 0) end
 $$;
 
