@@ -591,6 +591,30 @@ describe('a file about goods that are there', () => {
     expect(await misplacedIn('PEN', 'Glue stick', 'Book')).toEqual([])
   })
 
+  test('takes the sections of a bookshop for kinds of books, and leaves its other goods where they belong', async () => {
+    const list = () =>
+      imported([
+        { Category: 'Travel', Barcode: '978-0-14-118688-7' },
+        { Category: 'Music', Barcode: '', SKU: '9791034567892' },
+        { Category: 'Stationery > Diaries', Barcode: '9780141186870' },
+        { Category: 'Travel', Barcode: '4006381333931' },
+        { Category: 'DOG FOOD', Barcode: '' },
+      ])
+    const first = await list()
+    await service.runImport(first)
+    const { items } = await reading.readStoreCatalogue(shop.id)
+    expect(
+      items.map((item) => `${item.name}: ${item.category_name}, ${item.subcategory_name}`).sort(),
+    ).toEqual([
+      'Thing 1: Books, Travel',
+      'Thing 2: Books, Music',
+      'Thing 3: Stationery, null',
+      'Thing 4: Luggage & Travel, null',
+      'Thing 5: Pet Supplies, null',
+    ])
+    expect((await list()).previewed.map(({ changedFields }) => changedFields)).toEqual([[], [], [], [], []])
+  })
+
   test('takes the starting stock for counts below 0 of new goods only, and the rest of the row for others', async () => {
     await service.runImport(await imported([{ 'Stock Quantity': 4 }, { 'Stock Quantity': 2 }]))
     const run = await imported([
