@@ -204,6 +204,7 @@ test('what is sold while new sizes take a product’s place is pointed out befor
   await act(async () => {
     saving = divide(5)
   })
+  await shows('Save anyway')
   await click('button', 'Save anyway')
   await act(() => saving)
   const { data } = await backendClient
