@@ -9,7 +9,7 @@ export interface RunningServer {
   ended: Promise<number | null>
 }
 
-/** Starts the built program as a person would, on this data folder and a free port unless one is given, and waits until it is ready. */
+/** Starts the built program as a person would, on this data folder and a free port or that of `PORT`, until it is ready. */
 export async function startServer(
   folder: string,
   settings: Record<string, string> = {},
