@@ -1,7 +1,7 @@
 import Papa from 'papaparse'
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { parseCsvText } from '@/foundation/files/parse-csv'
-import { actAs, dropNextResponse, openTestApp } from '../../../../backend/testing/app-client.ts'
+import { actAs, dropNextResponse, onSlowServer, openTestApp } from '../../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../../backend/testing/backend.ts'
 import { openShop, type Shop } from '../../../../backend/testing/shops.ts'
 import { buildInitialMappings, changeMapping, isBlocking, validateMapping } from './columns/column-mapping.ts'
@@ -323,14 +323,10 @@ describe('a first import', () => {
 
   test('a server too slow for a batch gets fewer rows at once', async () => {
     const run = await imported(Array.from({ length: 53 }, () => ({ 'Stock Quantity': 1 })))
-    const answering = globalThis.fetch
-    globalThis.fetch = (input, init) =>
-      String(init?.body).split('"product":').length > 20
-        ? Promise.resolve(Response.json({ code: '57014', message: 'Too long' }, { status: 503 }))
-        : answering(input, init)
-    const outcome = await service.runImport(run).finally(() => {
-      globalThis.fetch = answering
-    })
+    const outcome = await onSlowServer(
+      (body) => body.split('"product":').length > 20,
+      () => service.runImport(run),
+    )
     expect(outcome).toMatchObject({ imported: 53, failures: [] })
   })
 
