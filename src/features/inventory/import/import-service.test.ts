@@ -11,6 +11,7 @@ import {
   computeImportSummary,
   conflictTypeOf,
   defaultAction,
+  hasOtherCodes,
   hasUnusedCount,
   joinsByName,
   keepsOnlinePrice,
@@ -1067,6 +1068,17 @@ Fuse,,Bakery,9,1,${price},
     expect(namesApart(previewed)).toEqual(['Rice'])
     const grouped = await imported(rows.map((row) => ({ ...row, 'Product Group': row['Product Name'] })))
     expect(namesApart(grouped.previewed)).toEqual([])
+  })
+
+  test('points out barcodes that are fewer or more than the units counted', async () => {
+    const rows = [
+      ['24', '4006381333931, 4006381333948'],
+      ['0', '4006381333955, 4006381333962'],
+      ['2', 'PHONE-1, PHONE-2'],
+      ['24', '4006381333979'],
+    ].map(([stock = '', Barcode = ''], at) => ({ SKU: `C-${at}`, 'Stock Quantity': stock, Barcode }))
+    const { previewed } = await imported(rows)
+    expect(previewed.map(hasOtherCodes)).toEqual([true, true, false, false])
   })
 
   test('points out prices near or below the cost, unless they are already so', async () => {
