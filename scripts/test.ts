@@ -18,11 +18,15 @@ interface Step {
 
 const bin = (name: string, ...rest: string[]) => [`node_modules/.bin/${name}`, ...rest]
 const script = (name: string, ...rest: string[]) => [process.execPath, 'scripts/run.mjs', name, ...rest]
+/** What a failed test expected, and what it got. */
+const FAILURE = /^ *(\w*Error: |[-+] ).*$/gm
 const SUMMARY = /^ *(Test Files|Tests|\d+ (passed|failed|flaky|skipped|did not run)\b).*$/gm
 
 const runningPrograms = new Set<ChildProcess>()
 const lastReports: (() => void)[] = []
 const summaries: string[] = []
+/** Told again at the end, which is all that some logs keep. */
+let failures: string[] = []
 const counts = { passed: 0, failed: 0, skipped: 0 }
 let server: PostgresServer | undefined
 let failed = false
@@ -60,6 +64,7 @@ function run({ name, command: [program = '', ...rest], tests, env, isToldLast }:
           return
         }
         failed = true
+        failures = (output.match(FAILURE) ?? []).slice(0, 20).map((line) => line.slice(0, 160))
         console.log(`${output}\nFAILED  ${name}, ${seconds} s`)
         throw new Error(`${name} failed; its output stands above.`)
       }
@@ -78,7 +83,7 @@ function close(reason?: string): void {
   if (summaries.length) console.log(`\n${summaries.join('\n')}\n`)
   const skippedText = counts.skipped ? `, ${counts.skipped} skipped` : ''
   console.log(`${counts.passed} passed, ${counts.failed} failed${skippedText}`)
-  if (reason) console.log(reason)
+  if (reason) console.log([...failures, reason].join('\n'))
 }
 
 async function runInParallel(steps: Step[]): Promise<void> {

@@ -406,6 +406,11 @@ begin
   end if;
 end $$;
 
+/** What may be missing from a payment: M-Pesa takes no cents, so customers who owe some may leave them out. */
+create function app.unpayable(store uuid) returns numeric language sql stable set search_path = public as $$
+  select case app.rate_to(store, 'KES') when 1 then 0.99 else 0 end
+$$;
+
 /**
  * Verifies a sale's payment. Cash needs no proof; any other payment must have been `reported` by its provider, and one that
  * is too small is made up by what else its checkout has received. `method` is how the sale was paid.
@@ -450,7 +455,7 @@ begin
       where r.store_id = store and r.checkout_key = checkout and r.outcome is null and r.id <> payment.id
     ) further where before < due - payment.amount;
   end if;
-  if coalesce(paid, payment.amount) < due then
+  if coalesce(paid, payment.amount) < due - app.unpayable(store) then
     raise exception 'The payment of % is smaller than the total of %.', coalesce(paid, payment.amount), due;
   end if;
 end $$;
@@ -564,10 +569,12 @@ create function app.sales_paid_as(store uuid, search text) returns setof uuid la
   where store_id = store and sale_id is not null and strpos(lower(concat_ws(' ', requested_as, reference, receipt)), search) > 0
 $$;
 
-/** What a sale has taken in cash: all that no payment has brought. */
+/** What a sale has taken in cash: all that no payment has brought, but for cents that M-Pesa doesn't take. */
 create function app.cash_part(sale sales) returns numeric language sql stable set search_path = public as $$
   select case when (sale).payment_method = 'cash' then (sale).total else coalesce((
-    select greatest(0, (sale).total - sum(amount)) from app.received_payments where sale_id = (sale).id), 0) end
+    select case when sum(amount) >= (sale).total or sum(amount) >= (sale).total - app.unpayable((sale).store_id) then 0
+      else (sale).total - sum(amount) end
+    from app.received_payments where sale_id = (sale).id), 0) end
 $$;
 
 /**
@@ -615,7 +622,7 @@ begin
   join sales s on s.store_id = r.store_id and s.created_at between r.received_at - interval '1 day' and r.received_at + interval '1 day'
   cross join lateral (select app.cash_part(s) as cash) c
   where r.id = p_payment_id and r.store_id = p_store_id and c.cash > 0
-  order by r.amount in (c.cash, ceil(c.cash)) desc, abs(extract(epoch from s.created_at - r.received_at)) limit 50;
+  order by r.amount in (c.cash, ceil(c.cash), floor(c.cash)) desc, abs(extract(epoch from s.created_at - r.received_at)) limit 50;
 end $$;
 select app.callable('find_sales_to_tie');
 comment on function find_sales_to_tie is '{{ id: string; created_at: string; processed_by_name: string | null; cash: number }[]}';

@@ -701,6 +701,18 @@ describe('money from M-Pesa', () => {
     expect(await commit(saleOf(await goods(9.8, 5), { ...byTill(wait, 'QK5'), total: 9.8 }))).toMatch(SOLD)
   })
 
+  test('pays a sale without the cents that it does not take, but no shilling less', async () => {
+    const buy = async (price: number, receipt: string) => {
+      const payment = byTill(await report(receipt), receipt)
+      return commit(saleOf(await goods(price, 5), { ...payment, total: price }))
+    }
+    expect(await buy(11, 'QK6')).toMatch(/smaller than the total/)
+    const sale = await buy(10.95, 'QK7')
+    expect(sale).toMatch(SOLD)
+    // Nobody looks for the cents in the drawer, nor gives them back from there.
+    expect(await read('select app.cash_part(s)::float8 from sales s where id = $1', sale)).toBe(0)
+  })
+
   test('is asked for and counted at the exchange rate where prices are in dollars', async () => {
     const store = await openShop(backend, 'Lodge')
     const query = (text: string, ...values: unknown[]) =>

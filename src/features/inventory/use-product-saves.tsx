@@ -12,7 +12,7 @@ import {
   onlinePriceOf,
   pricesOfSizes,
 } from '@/services/products/online-price'
-import { findCodeOwners } from '@/services/products/product-lookup'
+import { findCodeOwners, getStockLevels } from '@/services/products/product-lookup'
 import type { InventoryItem, ProductDetail, VariantFields } from '@/services/products/product-records'
 import { DuplicateSkuError, getProductById, UnclearCountError } from '@/services/products/product-service'
 import type { CustomFieldsForm } from '@/shared/custom-fields/use-custom-fields-form'
@@ -116,6 +116,33 @@ export function useProductSaves({ customFields, refreshAfterSave }: ProductSaves
     if (!isSure) throw calledOff(ONE_ONLINE_PRICE)
   }
 
+  /** What is sold while somebody counts it into new sizes would be on the shelf again with them. */
+  async function checkDivision({ opened, drafts }: VariantsSave, storeId: string): Promise<void> {
+    // Units with codes of their own are scanned into their new size.
+    const replaced = opened.variants.filter(
+      ({ id, tracking_mode }) => tracking_mode !== 'barcode' && !drafts.some((draft) => draft.id === id),
+    )
+    if (replaced.length === 0 || !drafts.some(({ id, stock }) => !id && stock > 0)) return
+    const stocks = await getStockLevels(
+      replaced.map(({ id }) => id),
+      storeId,
+    )
+    const changes = replaced.flatMap(({ id, sku, inventory }) => {
+      const [before, now] = [inventory?.stock ?? 0, stocks.get(id)]
+      return now === undefined || now === before
+        ? []
+        : `${sku}: ${before} when you opened this page, ${now} now`
+    })
+    if (changes.length === 0) return
+    const isSure = await confirm({
+      title: 'The stock has changed meanwhile',
+      message: `${changes.join('. ')}. Look again whether the stocks of the new variants are right.`,
+      confirmLabel: 'Save anyway',
+      cancelLabel: 'Back',
+    })
+    if (!isSure) throw calledOff('The stock has changed meanwhile.')
+  }
+
   const saveOnce = useRef(createEditorSaves({ askCounts, checkCodes }))
   const forgetTries = () => {
     saveOnce.current = createEditorSaves({ askCounts, checkCodes })
@@ -183,6 +210,7 @@ export function useProductSaves({ customFields, refreshAfterSave }: ProductSaves
   const updateVariants = useStoreMutation({
     mutationFn: async (storeId, save: VariantsSave) => {
       await checkOnlinePrice(save, storeId)
+      await checkDivision(save, storeId)
       const { opened, details, drafts } = save
       const write = { ...productWithVariantsChanges(opened, details, drafts), productId: opened.id }
       await saveOnce.current(heldProductWithVariants(details, drafts), storeId, write)

@@ -58,8 +58,20 @@ export function shareOpenStore({ target }: Event): void {
   if (store && store.id !== readLocal('current_store')) rememberForNewTabs(store)
 }
 
+/** Somebody has opened the store in this tab. */
 export function rememberOpenStore(store: Store): void {
   rememberForNewTabs(store)
+  rememberInTab(store)
+}
+
+/** The open store's record has been read again, which may end after another tab has opened another store. */
+export function refreshOpenStore(store: Store): void {
+  const last = readLocal('current_store')
+  if (!last || last === store.id) rememberForNewTabs(store)
+  rememberInTab(store)
+}
+
+function rememberInTab(store: Store): void {
   const open: OpenInTab = { userId: readStoredUser()?.id, store }
   try {
     sessionStorage.setItem(TAB_KEY, JSON.stringify(open))

@@ -7,6 +7,7 @@ import {
   forgetOpenStore,
   readOpenStore,
   readOpenStoreId,
+  refreshOpenStore,
   rememberOpenStore,
   shareOpenStore,
 } from '@/foundation/store/open-store'
@@ -78,7 +79,7 @@ function createStoreKeeper(show: (state: StoreState) => void) {
         (before
           ? withId(stores, before.id)
           : (withId(stores, readOpenStoreId()) ?? withId(stores, preferredId) ?? stores[0])) ?? null
-      if (currentStore) rememberOpenStore(currentStore)
+      if (currentStore) (before ? refreshOpenStore : rememberOpenStore)(currentStore)
       else forgetOpenStore()
       change({ stores, currentStore, lostStore: currentStore ? null : before, error: null })
     } catch (failure) {
@@ -162,7 +163,7 @@ function createStoreKeeper(show: (state: StoreState) => void) {
         const isOpen = state.currentStore?.id === store.id
         change({ stores: replaced(state.stores, store), ...(isOpen && { currentStore: store }) })
         forgetUserStores()
-        if (isOpen) rememberOpenStore(store)
+        if (isOpen) refreshOpenStore(store)
         rememberList(state.stores)
       },
 

@@ -37,6 +37,9 @@ export const asScanned = (code: string): string => {
   return /^97[89]\d{10}$/.test(digits) || PRINTED.test(code) ? digits : code
 }
 
+/** An ISBN. Sheet music has numbers of its own, which begin with 9790. */
+export const isBookNumber = (code: string): boolean => /^(978\d|979[1-9])\d{9}$/.test(asScanned(code))
+
 /** What is printed on goods, also where a spreadsheet has dropped its first zeros. Shorter codes are a store's own. */
 export const SCANNED = /^\d{8,14}$/
 

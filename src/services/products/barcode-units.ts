@@ -4,7 +4,7 @@ import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/
 import type { Row } from '@/foundation/backend/records'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { refreshProductCatalog } from '@/services/products/product-catalog'
-import { findUnitForSale, getProductsByBarcode } from '@/services/products/product-lookup'
+import { findUnitForSale, getProductsByBarcode, otherForms } from '@/services/products/product-lookup'
 
 /** One physical unit with its own code. */
 export type BarcodeUnit = Row<'barcode_inventory'>
@@ -99,6 +99,15 @@ export async function addUnitBarcode(
   )
   // The till takes a shared code for its product, whatever single unit has it too.
   if (otherOwner) throw new Error(`${barcode} is the barcode of ${otherOwner.name} (${otherOwner.sku})`)
+  const makersCodes = [barcode, ...otherForms(barcode)]
+  const product = owners.find(
+    ({ gtin, scannedBarcodes }) => !scannedBarcodes && makersCodes.includes(gtin ?? ''),
+  )
+  if (product) {
+    throw new Error(
+      `${barcode} is the code of all pieces of ${product.name} (${product.sku}). Scan the serial number of this one, or choose Quantity-based if it has none.`,
+    )
+  }
   const { data, error } = await backendClient
     .from('barcode_inventory')
     .insert({ barcode, variant_id: variantId, store_id: storeId })

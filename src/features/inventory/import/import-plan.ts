@@ -131,6 +131,10 @@ export const keepsOnlinePrice = ({ existing, changedFields, given, problem }: Pl
 
 export const duplicateSkuText = (sku: string) => `Duplicate SKU '${sku}' already exists`
 
+/** The file has less than 0 of goods that are there: old tills sold on when nothing was left. */
+export const keepsStock = ({ existing, unreadable }: Pick<PlannedRow, 'existing' | 'unreadable'>): boolean =>
+  existing !== null && unreadable.includes(STOCK_BELOW_ZERO)
+
 /** Of goods that the store doesn't sell, in a list that only changes those it does. */
 const NOT_SOLD =
   'Your store has no product with this code. To add it, choose Product Name, Category and Stock Quantity in the mapping step'
@@ -181,7 +185,8 @@ function validateRowForImport(row: Checked): string | null {
     else if (counts(field) && amount <= 0) missingNames.push(label)
   }
   if (!existing && !isContinued && !record.category_id) missingNames.push('category')
-  const hasStartingStock = !existing && (record.stock ?? 0) >= 0
+  // Where it has none, the rest of the row still counts.
+  const hasStartingStock = keepsStock(row) || (!existing && (record.stock ?? 0) >= 0)
   missingNames.push(...unreadable.filter((fault) => !(hasStartingStock && fault === STOCK_BELOW_ZERO)))
   for (const [field, label] of [
     ['barcode', 'barcode'],
@@ -492,7 +497,9 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
             !(
               target === 'name' &&
               (namedBySize.has(existing.product_id) || hasSuppliersName(record, existing))
-            ) && differsIn(target, existing),
+            ) &&
+            !(target === 'stock' && keepsStock({ ...row, existing })) &&
+            differsIn(target, existing),
         )
       : []
     const changedFields = changes.filter(

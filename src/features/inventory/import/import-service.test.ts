@@ -591,16 +591,50 @@ describe('a file about goods that are there', () => {
     expect(await misplacedIn('PEN', 'Glue stick', 'Book')).toEqual([])
   })
 
-  test('takes the starting stock for counts below 0 of new goods only', async () => {
-    await service.runImport(await imported([{ 'Stock Quantity': 4 }]))
-    const run = await imported([{ 'Stock Quantity': -3 }, { 'Stock Quantity': -3 }])
-    const { rows } = await reading.readImport(
-      { ...run, file: { ...run.file, stock: 0 } },
-      await reading.readStoreCatalogue(shop.id),
-    )
-    expect(rows).toMatchObject([
-      { problem: expect.stringContaining('below 0') },
-      { problem: null, record: { stock: 0 } },
+  test('takes the sections of a bookshop for kinds of books, and leaves its other goods where they belong', async () => {
+    const list = () =>
+      imported([
+        { Category: 'Travel', Barcode: '978-0-14-118688-7' },
+        { Category: 'Music', Barcode: '', SKU: '9791034567892' },
+        { Category: 'Stationery > Diaries', Barcode: '9780141186870' },
+        { Category: 'Travel', Barcode: '4006381333931' },
+        { Category: 'DOG FOOD', Barcode: '' },
+      ])
+    const first = await list()
+    await service.runImport(first)
+    const { items } = await reading.readStoreCatalogue(shop.id)
+    expect(
+      items.map((item) => `${item.name}: ${item.category_name}, ${item.subcategory_name}`).sort(),
+    ).toEqual([
+      'Thing 1: Books, Travel',
+      'Thing 2: Books, Music',
+      'Thing 3: Stationery, null',
+      'Thing 4: Luggage & Travel, null',
+      'Thing 5: Pet Supplies, null',
+    ])
+    expect((await list()).previewed.map(({ changedFields }) => changedFields)).toEqual([[], [], [], [], []])
+  })
+
+  test('takes the starting stock for counts below 0 of new goods only, and the rest of the row for others', async () => {
+    await service.runImport(await imported([{ 'Stock Quantity': 4 }, { 'Stock Quantity': 2 }]))
+    const run = await imported([
+      { 'Stock Quantity': -3, Price: 12 },
+      { 'Stock Quantity': -1, Price: 10 },
+      { 'Stock Quantity': -3, Price: 10 },
+    ])
+    expect(run.previewed[2]?.problem).toContain('below 0')
+    const answered = { ...run, file: { ...run.file, stock: 0 } }
+    const { rows: previewed } = await reading.readImport(answered, await reading.readStoreCatalogue(shop.id))
+    const outcome = await service.runImport({ ...answered, previewed, actions: overwrite })
+    expect(outcome).toMatchObject({ imported: 2, skipped: 1, failures: [] })
+    expect(outcome.refusals.map(({ row, reason }) => `${row} ${reason}`)).toEqual([
+      '1 The stock stays at 4, as the file has less than 0',
+      '2 The stock stays at 2, as the file has less than 0',
+    ])
+    expect((await variants()).map(({ price, stock }) => [price, stock])).toEqual([
+      [12, 4],
+      [10, 2],
+      [10, 0],
     ])
   })
 

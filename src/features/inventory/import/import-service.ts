@@ -13,7 +13,7 @@ import type { StoredTexts } from '../assist/product-texts'
 import { reasonOf } from '../failure-reason'
 import { type NamedSubcategory, subcategoriesByName, subcategoryKey } from '../subcategories-by-name'
 import { explainImportError, failureOf, type ImportFailure } from './import-errors'
-import { asPreviewed, type ConflictAction, fateOf, type PlannedRow } from './import-plan'
+import { asPreviewed, type ConflictAction, fateOf, keepsStock, type PlannedRow } from './import-plan'
 import { type Import, readImport, readStoreCatalogue } from './read-import'
 import type { KnownDetails } from './rows/row-changes'
 import { toProductRow } from './rows/to-product-row'
@@ -49,7 +49,7 @@ export interface ImportOutcome {
   /** The numbers of the rows that the backend accepted or rejected. */
   answered: Set<number>
   failures: ImportFailure[]
-  /** Rejected custom field values; their products were imported. */
+  /** Values that could not be taken over, such as of custom fields; their products were imported. */
   refusals: ImportFailure[]
   created: ImportedProductRef[]
   categoriesReactivated: number
@@ -95,6 +95,12 @@ async function prepareRows(
 
 const NO_PRODUCT = 'The product of this picture was not imported'
 
+/** What the report says of goods that are there although the file has less than none. */
+const keptStock = (row: PlannedRow) =>
+  keepsStock(row) && row.existing?.stock
+    ? [failureOf(row, `The stock stays at ${row.existing.stock}, as the file has less than 0`)]
+    : []
+
 interface Tally {
   groups: Map<string, string>
   categoryNames: ReadonlyMap<string, string>
@@ -121,6 +127,7 @@ function countAnswers(
     if (row.role === 'picture') continue
     outcome.imported++
     outcome.refusals.push(
+      ...keptStock(row),
       ...answer.refusedFields.map((reason) => failureOf(row, customFieldErrorText(reason))),
     )
     const hasProduct = row.group && groups.has(row.group)
@@ -156,7 +163,10 @@ function rowsToWrite(
     }
     if (row.problem && fate === 'fail') outcome.failures.push(failureOf(row, row.problem))
     else if (fate === 'create' || fate === 'update') toWrite.push(row)
-    else outcome.skipped++
+    else {
+      outcome.skipped++
+      if (fate === 'unchanged') outcome.refusals.push(...keptStock(row))
+    }
     // Exports and error reports name a group by the id of its product.
     const product = row.existing?.product_id ?? (productIds.has(row.group) ? row.group : undefined)
     if (row.group && product && !groups.has(row.group)) groups.set(row.group, product)
@@ -235,7 +245,7 @@ export async function runImport(run: ImportRun): Promise<ImportOutcome> {
       outcome.failures.push({ ...failureOf(row, reason), interrupted: true })
   }
   await refreshProductCatalog(storeId)
-  outcome.failures.sort((one, other) => one.row - other.row)
+  for (const list of [outcome.failures, outcome.refusals]) list.sort((one, other) => one.row - other.row)
   return outcome
 }
 

@@ -178,6 +178,43 @@ async function orderTwo() {
   return (status: string) => backend.database.query('select app.move_order($1, $2)', [order?.id, status])
 }
 
+test('what is sold while new sizes take a product’s place is pointed out before it counts again', async () => {
+  await createProduct({ name: 'Mug' }, { sku: 'MUG', price: 9, cost_price: 1, stock: 10 }, shop.id)
+  const opened = await getProductById((await mug()).product_id, shop.id)
+  const [stored] = opened?.variants ?? []
+  if (!opened || !stored) throw new Error('the product is gone')
+  const divide = (small: number) =>
+    saves.handleUpdateVariantProduct(
+      opened,
+      detailsDraftOf(opened),
+      Object.entries({ S: small, L: 4 }).map(([name, stock]) => {
+        const { id: _, ...draft } = variantDraftOf(stored)
+        return { ...draft, key: name, name, sku: `MUG-${name}`, stock }
+      }),
+    )
+  await updateInventoryTracking(stored.id, { stock_change: -1 }, shop.id)
+  let saving: Promise<unknown> = Promise.resolve()
+  await act(async () => {
+    saving = divide(6).catch(() => {})
+  })
+  await shows('MUG: 10 when you opened this page, 9 now')
+  await click('button', 'Back')
+  await act(() => saving)
+  expect(await mug()).toMatchObject({ stock: 9 })
+  await act(async () => {
+    saving = divide(5)
+  })
+  await shows('Save anyway')
+  await click('button', 'Save anyway')
+  await act(() => saving)
+  const { data } = await backendClient
+    .from('inventory_view')
+    .select('stock')
+    .eq('store_id', shop.id)
+    .order('stock')
+  expect(data).toEqual([{ stock: 4 }, { stock: 5 }])
+})
+
 test('goods of online orders are on the shelf, but not for sale, whether they are paid for or not', async () => {
   await createProduct({ name: 'Mug' }, { sku: 'MUG', price: 9, cost_price: 1, stock: 12 }, shop.id)
   const moveTo = await orderTwo()

@@ -13,6 +13,7 @@ const answering = new Promise<void>((resolve) => {
 })
 
 vi.mock('@/foundation/auth/use-auth', () => ({ useAuth: () => ({ user: { id: 'kip' } }) }))
+vi.mock('@/foundation/money/use-currency', () => ({ useCurrency: () => ({ currency: { code: 'KES' } }) }))
 vi.mock('@/foundation/store/use-store', () => ({ useCurrentStore: () => ({ storeId: 'shop' }) }))
 vi.mock('@/services/checkout/till-payments', async (importOriginal) => ({
   ...(await importOriginal<object>()),
@@ -32,8 +33,8 @@ vi.mock('@/services/checkout/till-payments', async (importOriginal) => ({
   },
 }))
 
-function Till() {
-  const till = useTillPayments({ checkoutKey: 'changed', total: 580, pendingId: null, enabled: true })
+function Till({ total }: { total: number }) {
+  const till = useTillPayments({ checkoutKey: 'changed', total, pendingId: null, enabled: true })
   return (
     <>
       <output>{till.isUnsure ? 'unsure' : till.missing}</output>
@@ -46,16 +47,19 @@ function Till() {
   )
 }
 
+const openTill = (total: number) =>
+  render(
+    <QueryClientProvider client={new QueryClient()}>
+      <Till total={total} />
+    </QueryClientProvider>,
+  )
+const shown = () => document.querySelector('output')?.textContent
+
 test('a payment follows its cart before more is asked for, also after a lost request, until the cashier puts it back', async () => {
   const memory = useSaleMemory()
   const cart = [{ variant_id: 'oil' } as CartItem]
   memory.keep({ cart, received: { ids: ['paid'], variantIds: ['oil'] } })
-  await render(
-    <QueryClientProvider client={new QueryClient()}>
-      <Till />
-    </QueryClientProvider>,
-  )
-  const shown = () => document.querySelector('output')?.textContent
+  await openTill(580)
   expect(shown()).toBe('unsure')
   backend.answer()
   const shownTexts = new Set<unknown>()
@@ -70,4 +74,14 @@ test('a payment follows its cart before more is asked for, also after a lost req
   expect(memory.recall().received?.ids).toEqual(['paid'])
   await click('button', "Don't use")
   expect(memory.recall().received?.ids).toEqual([])
+})
+
+test.each([
+  [500.95, '0'],
+  [501, '1'],
+])('of %d, the 500 that were paid by M-Pesa leave %s to pay', async (total, missing) => {
+  backend.answer()
+  backend.owner = 'changed'
+  await openTill(total)
+  await vi.waitFor(() => expect(shown()).toBe(missing), { timeout: 20_000 })
 })

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { roundToCents } from '@/foundation/money/money'
+import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
 import { watchPendingC2bPayment } from '@/services/checkout/mpesa'
@@ -28,6 +29,7 @@ interface Wait {
 /** The money that has come for this checkout, and the payments without a sale that the cashier may pick for it. */
 export function useTillPayments({ checkoutKey, total, pendingId, enabled }: Wait) {
   const memory = useSaleMemory()
+  const { currency } = useCurrency()
   /** What this customer had paid before the page was opened, maybe for the cart as it was then. It still counts. */
   const [earlierIds, setEarlierIds] = useState(() => paidEarlier(memory.recall()))
   const {
@@ -72,9 +74,12 @@ export function useTillPayments({ checkoutKey, total, pendingId, enabled }: Wait
   }, [data, dataUpdatedAt])
 
   const sum = sumOf(received)
-  const missing = roundToCents(total - sum)
+  const rest = roundToCents(total - sum)
+  // Who owes cents pays them with a shilling, or not at all: a second payment for them alone helps nobody.
+  const missing = currency.code === 'KES' && sum > 0 && rest > 0 && rest < 1 ? 0 : rest
   // M-Pesa takes whole shillings.
-  const isFitting = ({ amount }: TillPayment) => amount === missing || amount === Math.ceil(missing)
+  const isFitting = ({ amount }: TillPayment) =>
+    [missing, Math.ceil(missing), Math.floor(missing)].includes(amount)
   return {
     received,
     /** The payment that the sale will name. */

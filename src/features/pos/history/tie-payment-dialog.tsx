@@ -70,6 +70,9 @@ export function TiePaymentDialog({ payment, isSaving, onPick, onElsewhere, onClo
       <Button className="mt-3 w-full" disabled={isSaving} onClick={onElsewhere}>
         It paid an invoice or online order
       </Button>
+      <p className="mt-1.5 text-ink-soft text-sm">
+        That only takes it off this list: record the payment on the invoice or order, too.
+      </p>
     </Dialog>
   )
 }

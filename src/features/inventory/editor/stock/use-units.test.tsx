@@ -56,3 +56,37 @@ test('a unit whose answer was lost is in stock, and scanning it again says so', 
   await expect.poll(() => scanner.units.map(({ barcode }) => barcode).sort()).toEqual(['A', 'B'])
   expect(await scan('B', () => false)).toEqual(['Duplicate Barcode'])
 })
+
+test('a code in other letters is the same unit, and the code of all pieces is none', async () => {
+  const ean = '4006381333948'
+  const { variantIds } = await createProductWithAllVariants(
+    { name: 'Drill' },
+    [
+      {
+        sku: 'DRILL',
+        price: 9,
+        tracking_mode: 'barcode',
+        gtin: ean,
+        scannedBarcodes: ['SN-1', 'SN-2', 'sn-2'],
+      },
+    ],
+    shop.id,
+  )
+  await backend.database.query(`update barcode_inventory set status = 'sold' where barcode = 'SN-1'`)
+  await render(
+    <QueryClientProvider client={new QueryClient()}>
+      <Units variantId={variantIds[0] ?? ''} />
+    </QueryClientProvider>,
+  )
+  await expect.poll(() => scanner.units).toHaveLength(3)
+  const scan = async (code: string) => {
+    await act(async () => scanner.addScannedUnit(code))
+    return takeToasts().map(({ title }) => title)
+  }
+  expect(await scan('Sn-2')).toEqual(['Duplicate Barcode'])
+  expect(await scan('sn-1')).toEqual(['Could not add SN-1'])
+  expect(await scan(ean)).toEqual([`Could not add ${ean}`])
+  // One that the product's record doesn't know.
+  expect(await scan('4006381333931')).toEqual(['Is 4006381333931 a serial number?'])
+  expect(await scan('SN-3')).toEqual(['Success'])
+})

@@ -16,6 +16,20 @@ export type ListedUnit = Pick<BarcodeUnit, 'id' | 'barcode' | 'status'>
 const SHARED_CODE_ADVICE =
   'If all pieces have this same code, choose Quantity-based above and enter how many there are.'
 
+/** Whether the code has the length and the check digit of those that makers print on all pieces. */
+function isMakersCode(code: string): boolean {
+  const digits = [...code].reverse().map(Number)
+  const sum = digits.reduce((total, digit, at) => total + digit * (at % 2 ? 3 : 1), 0)
+  return /^(\d{8}|\d{12,13})$/.test(code) && sum % 10 === 0
+}
+
+/** The maker's code that was scanned among serial numbers, which are unlike it. */
+function strayCodeAmong(codes: readonly string[]): string | undefined {
+  const stray = codes.find(isMakersCode)
+  const isAlone = stray && codes.filter(({ length }) => length === stray.length).length === 1
+  return isAlone && codes.length > 1 ? stray : undefined
+}
+
 const unitsQuery = (storeId: string | null, variantId: string | undefined) =>
   queryOptions({
     queryKey: [storeId, 'variant-units', variantId],
@@ -72,13 +86,28 @@ export function useUnits({ storeId, variantId, codes, onCodesChange, describeDup
   }
 
   async function addScannedUnit(text: string): Promise<void> {
-    const code = text.trim()
-    if (!code) return toastError('Error', 'Please enter a barcode')
-    const duplicate = units.find(({ barcode }) => barcode === code)
+    const typed = text.trim()
+    if (!typed) return toastError('Error', 'Please enter a barcode')
+    // Scanners read capitals where phones type small letters. Older units may differ in that alone.
+    const duplicate =
+      units.find(({ barcode }) => barcode === typed) ??
+      units.find(({ barcode }) => barcode.toLowerCase() === typed.toLowerCase())
+    const code = duplicate?.barcode ?? typed
     // The backend knows whether a sold one may come in again.
     if (duplicate && duplicate.status !== 'sold')
       return toastError('Duplicate Barcode', `${describeDuplicate(code)}. ${SHARED_CODE_ADVICE}`)
-    if (!savedVariant) return onCodesChange((now) => (now.includes(code) ? [...now] : [...now, code]))
+    const stray = strayCodeAmong([...units.map(({ barcode }) => barcode), code])
+    const question = (stray === code || units.length === 1) &&
+      stray && {
+        title: `Is ${stray} a serial number?`,
+        description:
+          'It looks like the code that all pieces have. If so, remove it from the list: it counts as one more.',
+        variant: 'warning' as const,
+      }
+    if (!savedVariant) {
+      if (question) toast(question)
+      return onCodesChange((now) => (now.includes(code) ? [...now] : [...now, code]))
+    }
     let refusal: unknown
     const unit = await addUnitBarcode(code, savedVariant.variantId, savedVariant.storeId).catch(
       async (error) => {
@@ -94,7 +123,7 @@ export function useUnits({ storeId, variantId, codes, onCodesChange, describeDup
     if (!unit) return toastError(`Could not add ${code}`, getErrorMessage(refusal, 'Failed to add barcode'))
     await patch((now) => [...now.filter(({ barcode }) => barcode !== unit.barcode), unit])
     markListsOutdated(queryClient, savedVariant.storeId)
-    toast({ title: 'Success', description: 'Barcode added successfully' })
+    toast(question || { title: 'Success', description: 'Barcode added successfully' })
   }
 
   async function removeScannedUnit(unit: ListedUnit): Promise<void> {

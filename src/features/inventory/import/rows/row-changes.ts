@@ -98,10 +98,11 @@ export function readCustomValue(
 
 const asList = (list: readonly string[] | null) => (list ?? []).map(plain).filter(Boolean).sort().join('|')
 
-/** The row's unit barcodes that its variant doesn't have yet. */
+/** The row's unit barcodes that its variant doesn't have yet, in capitals or not. */
 export function newUnits(record: ImportRowRecord, existingCodes: ReadonlySet<string> | undefined): string[] {
   const { barcode, scannedBarcodes } = record
-  if (scannedBarcodes) return scannedBarcodes.filter((code) => !existingCodes?.has(code))
+  const knownCodes = new Set([...(existingCodes ?? [])].map(plain))
+  if (scannedBarcodes) return scannedBarcodes.filter((code) => !knownCodes.has(plain(code)))
   return !barcode || [...(existingCodes ?? [])].some((code) => holdsCode(barcode, code)) ? [] : [barcode]
 }
 

@@ -1,12 +1,18 @@
 import { isYes } from '@/foundation/files/spreadsheet-text'
 import { pictureAddressesIn } from '@/services/media/picture-addresses'
-import { asScanned, BARCODE_TYPES, type BarcodeType, isRoundedCode } from '@/services/products/barcode-types'
+import {
+  asScanned,
+  BARCODE_TYPES,
+  type BarcodeType,
+  isBookNumber,
+  isRoundedCode,
+} from '@/services/products/barcode-types'
 import { isNoPieceCount, isPercentage, parseLooseNumber } from '@/services/products/files/loose-number'
 import { withoutCode } from '@/services/products/files/without-code'
 import type { Condition, TrackingMode } from '@/services/products/product-records'
 import { readSalePeriod, salePeriodOf } from '@/services/products/sale-period'
 import { nameWithSize } from '@/services/products/size-names'
-import { lastCategoryIn } from '@/services/taxonomy/category-path'
+import { categoriesIn, lastCategoryIn } from '@/services/taxonomy/category-path'
 import type { CategoryFinder } from '../columns/category-names'
 import type { ColumnMapping } from '../columns/column-mapping'
 import { numbersOf } from '../columns/number-columns'
@@ -248,6 +254,16 @@ function readCell(
   }
 }
 
+/** A book's own number tells more than the section that it stands in, such as "Travel" or "Music". */
+function fileAsBook({ record, givenTargets, guessedFrom }: RowDraft, categories: CategoryFinder): void {
+  const isBook = [record.barcode, record.gtin, record.sku].some((code) => isBookNumber(code ?? ''))
+  const books = isBook && categories.named('Books')
+  if (!books || !guessedFrom || categoriesIn(guessedFrom).some(categories.named)) return
+  record.category_id = books.id
+  record.subcategory_id ||= lastCategoryIn(guessedFrom)
+  givenTargets.delete('category_id')
+}
+
 /** Old tills sold on when nothing was left. */
 export const STOCK_BELOW_ZERO = 'stock quantity (below 0)'
 
@@ -338,6 +354,7 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
       unreadable.push(...codes)
       if (!record.barcode && !record.scannedBarcodes) givenTargets.delete('barcode')
     }
+    fileAsBook(row, categories)
     for (const target of ['stock', 'threshold'] as const) {
       const count = record[target] || 0
       const fault = count < 0 ? 'below 0' : !Number.isInteger(count) && 'not a whole number'

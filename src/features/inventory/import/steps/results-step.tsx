@@ -142,7 +142,7 @@ export function ResultsStep({ importing, rowFixes, seoReview }: ResultsStepProps
       {refusals.length > 0 && (
         <section className="flex flex-col gap-2">
           <h4 className="font-medium text-ink text-sm">
-            {`${formatCount(refusals.length, 'value')} of your own fields could not be saved`}
+            {`${formatCount(refusals.length, 'value')} could not be saved`}
           </h4>
           <FailureList failures={refusals} label="Values that could not be saved" />
         </section>
