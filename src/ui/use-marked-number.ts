@@ -1,10 +1,10 @@
 import { useRef } from 'react'
 import type { InputProps } from '@/ui/input'
 
-type Handlers = Pick<InputProps, 'onFocus' | 'onMouseUp' | 'onInput'>
+type Handlers = Pick<InputProps, 'onFocus' | 'onMouseDown' | 'onMouseUp' | 'onInput'>
 
 /** Marks a number that gets the focus. Whoever goes there means another one: a 3 typed beside "1" would be 13. */
-export function useMarkedNumber({ onFocus, onMouseUp, onInput }: Handlers): Required<Handlers> {
+export function useMarkedNumber({ onFocus, onMouseDown, onMouseUp, onInput }: Handlers): Required<Handlers> {
   /** Neither clicked nor typed in since it got the focus. */
   const isUntouched = useRef(false)
   return {
@@ -13,10 +13,22 @@ export function useMarkedNumber({ onFocus, onMouseUp, onInput }: Handlers): Requ
       event.target.select()
       isUntouched.current = true
     },
+    onMouseDown(event) {
+      onMouseDown?.(event)
+      const isPlain = event.button === 0 && !event.ctrlKey && !event.shiftKey
+      if (!isPlain || event.detail > 1) return
+      // A mark that is there when the mouse moves is dragged along: the number would end up in the next box.
+      event.currentTarget.focus({ preventScroll: true })
+      event.currentTarget.setSelectionRange(0, 0)
+    },
     onMouseUp(event) {
       onMouseUp?.(event)
-      // The first click leaves the mark, also where a dialog or Tab had set it. The next one places the cursor.
-      if (isUntouched.current) event.preventDefault()
+      const { selectionStart, selectionEnd } = event.currentTarget
+      // The first click marks it, also where a dialog or Tab had. The next one places the cursor.
+      if (isUntouched.current && selectionStart === selectionEnd) {
+        event.preventDefault()
+        event.currentTarget.select()
+      }
       isUntouched.current = false
     },
     onInput(event) {

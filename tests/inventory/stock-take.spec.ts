@@ -175,3 +175,26 @@ test('the grid shows what is sold meanwhile, and asks about a count that is the 
   await page.keyboard.insertText('7')
   await expect(page.getByRole('button', { name: 'Save all (1)' })).toBeEnabled()
 })
+
+test('a number that the mouse is drawn over stays in its box', async ({ page }) => {
+  const store = await openTill()
+  await shelve(store, [{ name: 'Jar', price: 100 }])
+  await signIn(page, store, '/inventory/bulk-edit')
+  const price = page.getByLabel('Price of Jar')
+  const cost = page.getByLabel('Cost of Jar')
+  // At first it isn't marked, then the click has marked it.
+  for (const typed of ['120', '130']) {
+    if (typed === '130') await price.click()
+    const from = await price.boundingBox()
+    const to = await cost.boundingBox()
+    if (!from || !to) throw new Error('The boxes are not on the page')
+    await page.mouse.move(from.x + 2, from.y + from.height / 2)
+    await page.mouse.down()
+    await page.mouse.move(to.x + to.width / 2, to.y + to.height / 2, { steps: 8 })
+    await page.mouse.up()
+    await page.keyboard.insertText(typed)
+    await expect(price).toHaveValue(typed)
+    await expect(cost).toHaveValue('1')
+    await cost.focus()
+  }
+})

@@ -3,6 +3,7 @@ import { type Ref, useState } from 'react'
 import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
 import { parseMoney } from '@/ui/money-text'
+import { useMarkedNumber } from '@/ui/use-marked-number'
 
 export interface QuantityStepperProps {
   /** The accessible name of the item. */
@@ -41,6 +42,7 @@ export function QuantityStepper({ name, quantity, stock, onChange, onDone, field
         className="rounded-r-none"
       />
       <Input
+        {...useMarkedNumber({})}
         ref={field}
         aria-label={`Quantity of ${name}`}
         inputMode="numeric"
@@ -49,7 +51,6 @@ export function QuantityStepper({ name, quantity, stock, onChange, onDone, field
         data-scanner-input="true"
         value={typedText ?? quantity}
         onValueChange={type}
-        onFocus={(event) => event.target.select()}
         onBlur={settle}
         onKeyDown={(event) => {
           if (event.key === 'Escape') setTypedText(null)
