@@ -9,7 +9,7 @@ export interface RunningServer {
   ended: Promise<number | null>
 }
 
-/** Starts the built program as a person would, on a free port and this data folder, and waits until it is ready. */
+/** Starts the built program as a person would, on this data folder and a free port or that of `PORT`, until it is ready. */
 export async function startServer(
   folder: string,
   settings: Record<string, string> = {},
@@ -31,7 +31,7 @@ export async function startServer(
     env: {
       ...inheritedEnvironment,
       HOST: '127.0.0.1',
-      PORT: '0',
+      PORT: settings.PORT ?? '0',
       DATA_DIR: folder,
       DEMO: settings.DEMO ?? 'on',
       DEMO_PASSWORD: '',

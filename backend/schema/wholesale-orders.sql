@@ -1025,17 +1025,19 @@ begin
   return (select coalesce(jsonb_agg(mine), '[]') from (
     select a.id as buyer_account_id, s.store_name as supplier_name, a.payment_terms, a.credit_limit, a.credit_used,
       a.on_hold, app.wholesale_currency(s.id) as currency,
+      -- A chain can have an account for each of its shops, which nothing else tells apart.
+      case when count(*) over (partition by s.id) > 1 then c.name end as account_name,
       exists (select from app.merchant_stores m where m.id = s.id and m.is_suspended) as is_closed
-    from b2b_buyer_accounts a join stores s on s.id = a.store_id
+    from b2b_buyer_accounts a join stores s on s.id = a.store_id join customers c on c.id = a.customer_id
     where a.buyer_store_id = p_buyer_store_id and a.environment = 'production'
     -- The first is preselected for an order, and any store can open an account: those that were ordered from lead.
     order by not exists (select from b2b_purchase_orders where buyer_account_id = a.id and quote_id is null),
-      s.store_name) mine);
+      s.store_name, c.name) mine);
 end $$;
 select app.callable('b2b_my_suppliers');
 comment on function b2b_my_suppliers is '{{
-  buyer_account_id: string; supplier_name: string; payment_terms: string; credit_limit: number; credit_used: number
-  on_hold: boolean; currency: string; is_closed: boolean
+  buyer_account_id: string; supplier_name: string; account_name: string | null; payment_terms: string
+  credit_limit: number; credit_used: number; on_hold: boolean; currency: string; is_closed: boolean
 }[]}';
 
 create function b2b_my_purchase_orders(p_buyer_store_id uuid) returns jsonb

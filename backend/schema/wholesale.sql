@@ -484,8 +484,8 @@ begin
   perform app.require(p_store_id, 'manage_b2b');
   perform from b2b_catalogs where id = p_catalog_id and store_id = p_store_id for no key update;
   if not found then raise exception 'Catalogue not found' using errcode = 'P0002'; end if;
-  delete from b2b_catalog_items where catalog_id = p_catalog_id and variant_id in (
-    select variant_id from b2b_catalog_items where catalog_id = p_catalog_id except select unnest(p_variant_ids));
+  -- As a list in memory: until a new catalogue has statistics, a join would compare every item with every other.
+  delete from b2b_catalog_items where catalog_id = p_catalog_id and variant_id not in (select unnest(p_variant_ids));
   insert into b2b_catalog_items (store_id, catalog_id, variant_id)
   select p_store_id, p_catalog_id, id from (
     select unnest(p_variant_ids) except select variant_id from b2b_catalog_items where catalog_id = p_catalog_id

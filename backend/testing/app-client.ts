@@ -44,3 +44,20 @@ export function dropNextResponse(procedure: string, { arrives = true } = {}): ()
   }
   return () => deliver()
 }
+
+/** While the work lasts, requests whose body is too much for a slow server are ended by it. */
+export async function onSlowServer<T>(
+  isTooMuch: (body: string) => boolean,
+  work: () => Promise<T>,
+): Promise<T> {
+  const answering = globalThis.fetch
+  globalThis.fetch = (input, init) =>
+    isTooMuch(String(init?.body))
+      ? Promise.resolve(Response.json({ code: '57014', message: 'Too long' }, { status: 503 }))
+      : answering(input, init)
+  try {
+    return await work()
+  } finally {
+    globalThis.fetch = answering
+  }
+}

@@ -22,8 +22,8 @@ export async function benchWholesale(): Promise<string[]> {
       `select id from b2b_purchase_orders where status = 'issued' limit 1`,
     )
     const catalog = { ...store, p_catalog_id: data.id }
-    const save = () =>
-      client.rpc('b2b_replace_catalog_items', { ...catalog, p_variant_ids: variants.map(({ id }) => id) })
+    const save = (goods = variants) =>
+      client.rpc('b2b_replace_catalog_items', { ...catalog, p_variant_ids: goods.map(({ id }) => id) })
     const requests = {
       'The picker': client.rpc('b2b_variant_options', store),
       'A search in it': client.rpc('b2b_variant_options', { ...store, p_search: 'bowl 47' }),
@@ -37,6 +37,7 @@ export async function benchWholesale(): Promise<string[]> {
       'Saving a catalogue': save(),
       'Opening it': client.rpc('b2b_catalog_variant_ids', catalog),
       'Saving it again': save(),
+      'Taking goods out of it': save(variants.slice(1000)),
     }
     return await timeEach(requests)
   } finally {

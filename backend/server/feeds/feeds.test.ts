@@ -4,6 +4,7 @@ import { openTestBackend } from '../../testing/backend.ts'
 import { connectorOf } from '../../testing/connectors.ts'
 import { moveClock, runJobs } from '../../testing/jobs.ts'
 import { addEmployee, openShop } from '../../testing/shops.ts'
+import { onSlowDatabase } from '../../testing/slow-database.ts'
 import { openStandIn } from '../../testing/stand-in.ts'
 import { createKeyPair } from '../api-keys/key-pairs.ts'
 import { createApp } from '../app.ts'
@@ -955,6 +956,17 @@ test('a long file is read without holding up others, and a short one cannot make
   await expect(parseFeed(wideJson, 'json')).rejects.toThrow('1,000 columns')
   const wideXml = `<item ${names.map((name) => `${name}="1"`).join(' ')}/>`
   await expect(parseFeed(wideXml, 'xml')).rejects.toThrow('1,000 columns')
+})
+
+test('a server too slow for a batch of new products gets fewer at once', async () => {
+  const { sync } = await openStore()
+  const rows = Array.from({ length: 70 }, (_, n) => `T${n},Tea ${n},5`)
+  const run = await onSlowDatabase(
+    backend.database,
+    (values) => values.some((value) => String(value).split('"sku":').length > 40),
+    () => sync(['sku,name,price', ...rows].join('\n')),
+  )
+  expect(run).toMatchObject({ status: 'success', summary: { rows_created: 70 } })
 })
 
 test('a store with several sources has them read one after the other', async () => {

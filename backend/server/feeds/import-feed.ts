@@ -2,6 +2,7 @@ import { resolveFieldOwnership } from '../../../src/services/integrations/field-
 import { categoriesIn, lastCategoryIn } from '../../../src/services/taxonomy/category-path.ts'
 import type { Backend } from '../backend.ts'
 import type { Queries } from '../database/database.ts'
+import { asSender, currentSender } from '../database/sender.ts'
 import { logFailure } from '../log.ts'
 import type { Feed, FeedItem, RowError, Values } from './feed-items.ts'
 import { pause } from './pause.ts'
@@ -157,12 +158,12 @@ export async function importFeed(
     tally.soldForOthers.push(...result.soldForOthers)
   }
 
-  /** A product that the database refuses is found by halving, and the others are written. */
+  /** A product that the database refuses is found by halving, and the others are written. So is what takes it too long. */
   async function writeAround(batch: FeedItem[][]) {
     try {
       await write(batch)
     } catch (error) {
-      if (!/^(22|23505|23514|40|54)/.test(Object(error).code)) throw error
+      if (!/^(22|23505|23514|40|54|57014)/.test(Object(error).code)) throw error
       if (batch.length > 1) {
         await writeAround(batch.slice(0, batch.length >> 1))
         await writeAround(batch.slice(batch.length >> 1))
@@ -180,8 +181,11 @@ export async function importFeed(
     await writeAround(batch)
     // With the statistics of an empty store, foreign keys are checked by scanning it.
     if (tally.created >= analyzeAt) {
-      await database.query(
-        'analyze products (id, store_id, name), product_variants (id, store_id, sku, product_id)',
+      // Never long, and not for this sender alone.
+      await asSender({ ...currentSender(), limitMs: Number.POSITIVE_INFINITY }, () =>
+        database.query(
+          'analyze products (id, store_id, name), product_variants (id, store_id, sku, product_id)',
+        ),
       )
       analyzeAt *= 10
     }

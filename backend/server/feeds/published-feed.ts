@@ -3,7 +3,7 @@ import { escapeHtml } from '../../../src/foundation/text/html.ts'
 import type { Backend } from '../backend.ts'
 import { jsonRows } from '../database/json-rows.ts'
 
-const PRODUCTS_A_TURN = 2500
+const PRODUCTS_A_TURN = 1000
 /** Of descriptions; others wait for a turn, and need the memory of the database too. */
 const BYTES_A_TURN = 4_000_000
 

@@ -94,9 +94,10 @@ const columnsOf =
     return `{"length":${length},"columns":{${columns.join()}}}`
   }
 
-const isTooLong = (error: unknown) => error instanceof Error && 'code' in error && error.code === '54000'
+/** Its text, or the time that it takes: a slow server ends what a new store asks for at once. */
+const isTooLong = (error: unknown) => ['54000', '57014'].includes(Object(error).code)
 
-/** Products with long descriptions are read a few at a time. */
+/** Products with long descriptions are read a few at a time, and all products on a slow server. */
 const productsInTurns: typeof readInTurns = (backend, storeId, view, write, rowsATurn) =>
   readInTurns(backend, storeId, view, write, rowsATurn).catch((error: unknown) => {
     if (!isTooLong(error)) throw error

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { openTestBackend, type TestBackend } from '../../testing/backend.ts'
 import { openShop, type Shop } from '../../testing/shops.ts'
+import { onSlowDatabase } from '../../testing/slow-database.ts'
 import { openStandIn, type StandIn } from '../../testing/stand-in.ts'
 
 let backend: TestBackend
@@ -82,6 +83,15 @@ describe('the catalogue cache', () => {
     expect(await inColumns(['sku', 'price', 'name', 'cost"; --'])).toEqual({
       batches: [{ length: 4101, columns: { name: names.map(String), sku: 'name', price: [1] } }],
     })
+
+    const answerOfSlowServer = await onSlowDatabase(
+      backend.database,
+      (_, [row]) => Number(Object(row).length) > 1000,
+      () =>
+        post('/catalog-cache', { storeId: large.id, resource: 'products', layout: 'columns' }, large.token),
+    )
+    const { batches }: { batches: { columns: { name: string[] } }[] } = await answerOfSlowServer.json()
+    expect(batches.flatMap(({ columns }) => columns.name.map(Number))).toEqual(names)
   })
 
   it.each(['subcategories', 'products_online', 'specifications', 'currencies', 'default_currency'])(

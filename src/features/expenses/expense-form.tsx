@@ -1,5 +1,4 @@
 import { useRef, useState } from 'react'
-import * as z from 'zod'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { newId } from '@/foundation/runtime/new-id'
 import { useStoreId } from '@/foundation/store/use-store'
@@ -19,32 +18,15 @@ import { useCustomFieldsForm } from '@/shared/custom-fields/use-custom-fields-fo
 import { DateField, MoneyField, SelectField, TextareaField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { mergedEdits } from '@/shared/forms/merged-edits'
-import { moneyAmount, optionalText, requiredText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { moneyText } from '@/ui/money-text'
 import { useNotify } from '@/ui/use-notify'
-import { AMOUNT_LIMIT, INVALID_AMOUNT } from './amount-limit'
 import { CategoryField } from './categories/category-field'
+import { expenseSchema } from './expense-schema'
 import { explainPayment } from './explain-payment'
 import { EXPENSES_AND_BOOKS } from './outdated-queries'
 import { ONE_OFF_PAYMENT_METHODS, toOptions } from './payment-methods'
 import { useExpenseScope } from './use-expense-scope'
-
-const schema = z.object({
-  date: requiredText('Date is required'),
-  category_id: requiredText('Category is required'),
-  description: z.string().min(1, 'Description is required'),
-  amount: requiredText('Amount is required').pipe(
-    moneyAmount(
-      INVALID_AMOUNT,
-      z.number().positive('Amount must be greater than 0').lt(AMOUNT_LIMIT, INVALID_AMOUNT),
-    ),
-  ),
-  payment_method: z.string(),
-  status: z.string().pipe(z.enum(['pending', 'approved', 'paid'])),
-  receipt: optionalText(),
-  notes: optionalText(),
-})
 
 const STATUSES = [
   { value: 'pending', label: 'Pending' },
@@ -84,10 +66,11 @@ export function ExpenseForm({ expense, onClose }: { expense?: Expense; onClose: 
   })
 
   const method = expense?.payment_method || 'Bank Transfer'
+  const today = getStoreDay(timeZone)
   const form = useZodForm({
-    schema,
+    schema: expenseSchema(today, expense?.date),
     defaultValues: {
-      date: expense?.date ?? getStoreDay(timeZone),
+      date: expense?.date ?? today,
       category_id: expense?.category_id ?? '',
       description: expense?.description ?? '',
       amount: moneyText(expense?.amount, 2),

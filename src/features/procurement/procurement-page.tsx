@@ -11,6 +11,7 @@ import {
   type B2BPlacedPurchaseOrder,
   type B2BSupplierAccount,
   procurementQuery,
+  supplierLabel,
 } from '@/services/wholesale/procurement-service'
 import { useTabParam } from '@/shared/lists/use-tab-param'
 import { AccountStatusBadge, B2bStatusBadge } from '@/shared/wholesale/b2b-status-badge'
@@ -109,7 +110,7 @@ function SupplierList({ suppliers, onBrowse }: { suppliers: B2BSupplierAccount[]
       label="Suppliers"
       items={suppliers}
       rowKey={(row) => row.buyer_account_id}
-      primary={(row) => row.supplier_name}
+      primary={supplierLabel}
       trailing={statusOf}
       columns={[
         {
@@ -117,7 +118,7 @@ function SupplierList({ suppliers, onBrowse }: { suppliers: B2BSupplierAccount[]
           header: 'Supplier',
           mobile: 'hidden',
           className: 'font-medium text-ink',
-          cell: (row) => row.supplier_name,
+          cell: supplierLabel,
         },
         { key: 'terms', header: 'Terms', cell: (row) => paymentTermsLabel(row.payment_terms) },
         {

@@ -9,6 +9,7 @@ import {
   type B2BSupplierAccount,
   createWholesaleDirectOrder,
   priceWholesaleDirectOrder,
+  supplierLabel,
 } from '@/services/wholesale/procurement-service'
 import { WHOLESALE_KEY } from '@/services/wholesale/wholesale-scope'
 import { FieldError, NumberField, SearchableSelectField, TextField } from '@/shared/forms/fields'
@@ -89,7 +90,7 @@ export function QuickOrderDialog({
       const priced = await priceWholesaleDirectOrder(storeId, { ...order, key })
       const supplier = suppliers.find((one) => one.buyer_account_id === order.accountId)
       const isAgreed = await confirm({
-        title: `Order for ${moneyIn(priced.currency, priced.total)} from ${supplier?.supplier_name}?`,
+        title: `Order for ${moneyIn(priced.currency, priced.total)} from ${supplier && supplierLabel(supplier)}?`,
         message: <PricedLines order={priced} terms={paymentTermsLabel(supplier?.payment_terms ?? '')} />,
         confirmLabel: 'Order',
       })
@@ -143,7 +144,7 @@ export function QuickOrderDialog({
               searchPlaceholder="Search suppliers…"
               options={suppliers.map((one) => ({
                 value: one.buyer_account_id,
-                label: one.supplier_name,
+                label: supplierLabel(one),
                 description: paymentTermsLabel(one.payment_terms),
                 keywords: [one.payment_terms],
               }))}

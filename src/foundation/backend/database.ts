@@ -1600,8 +1600,8 @@ export interface Database {
   tracking_numbers: string | null
 }[] }
       b2b_my_suppliers: { Args: { p_buyer_store_id: string | null }; Returns: {
-  buyer_account_id: string; supplier_name: string; payment_terms: string; credit_limit: number; credit_used: number
-  on_hold: boolean; currency: string; is_closed: boolean
+  buyer_account_id: string; supplier_name: string; account_name: string | null; payment_terms: string
+  credit_limit: number; credit_used: number; on_hold: boolean; currency: string; is_closed: boolean
 }[] }
       b2b_order_shortages: { Args: { p_purchase_order_id: string | null }; Returns: { name: string; ordered: number; available: number }[] }
       b2b_price_direct_order: { Args: { p_buyer_account_id: string | null; p_items: Json | null; p_idempotency_key: string | null }; Returns: {

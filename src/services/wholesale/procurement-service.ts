@@ -35,6 +35,10 @@ interface DirectOrder {
   key: string
 }
 
+/** Names the account too where the supplier has several for this store. */
+export const supplierLabel = ({ supplier_name, account_name }: B2BSupplierAccount) =>
+  account_name ? `${supplier_name} (${account_name})` : supplier_name
+
 /** What the order would cost, at the prices that were agreed with the supplier. */
 export async function priceWholesaleDirectOrder(storeId: string, { accountId, items, key }: DirectOrder) {
   await setStoreContext(storeId)

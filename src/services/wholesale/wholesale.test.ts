@@ -999,6 +999,23 @@ test('a store that opens an account unasked comes after the suppliers that the b
   expect(suppliers.map((supplier) => supplier.supplier_name)).toEqual(['Depot', 'Aardvark'])
 })
 
+test('a buyer with an account for each of its shops can tell them apart', async () => {
+  const names = async () => {
+    actAs(backend, buyer.token)
+    return (await buying.listMyWholesaleSuppliers(buyer.id)).map(buying.supplierLabel)
+  }
+  expect(await names()).toEqual(['Depot'])
+  const branch = randomUUID()
+  await sql(
+    `insert into customers (store_id, id, name, email) select $1, $2, 'Cafe at the port', email from users where id = $3`,
+    branch,
+    buyer.ownerId,
+  )
+  actAs(backend, seller.token)
+  await buyers.createBuyerAccount(seller.id, { customer_id: branch, payment_terms: 'net30' })
+  expect(await names()).toEqual(['Depot (Cafe)', 'Depot (Cafe at the port)'])
+})
+
 test('a store fills another’s orders and payables with no more than 50 quotes a day', async () => {
   await sql(
     `with quotes as (

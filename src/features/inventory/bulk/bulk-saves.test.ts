@@ -1,30 +1,29 @@
 import { afterAll, expect, test } from 'vitest'
-import { actAs, openTestApp } from '../../../../backend/testing/app-client.ts'
+import { actAs, onSlowServer, openTestApp } from '../../../../backend/testing/app-client.ts'
 import { openShop } from '../../../../backend/testing/shops.ts'
 import type { CountQuestion } from '../recount/recount.ts'
 import type { BulkProductGroup } from './bulk-products.ts'
 import { type BulkAction, bulkReducer, openBulkState } from './bulk-state.ts'
 
 const backend = await openTestApp()
-const { backendClient } = await import('@/foundation/backend/backend-client')
+const { backendClient, setStoreContext } = await import('@/foundation/backend/backend-client')
 const { setBulkRefreshSuppressed } = await import('@/services/products/product-catalog')
 const { createProduct, updateInventoryTracking } = await import('@/services/products/product-service')
 const { createBulkSaves } = await import('./bulk-saves.ts')
 
 afterAll(() => backend.close())
 
-// 5,200 variants take a busy machine more than a minute.
-test('products with hundreds of variants are more than one request may bring, and are saved', {
-  timeout: 180_000,
-}, async () => {
+/** Raises all prices in the grid of a new shop, and saves it. */
+async function saveRaisedPrices(products: number, variants: number) {
   setBulkRefreshSuppressed(true)
   const shop = await openShop(backend, 'Corner')
   actAs(backend, shop.token)
+  await setStoreContext(shop.id)
   await backend.database.query(
-    `with made as (insert into products (store_id, name) select $1, 'Shirt ' || n from generate_series(1, 13) n returning id)
+    `with made as (insert into products (store_id, name) select $1, 'Shirt ' || n from generate_series(1, $2) n returning id)
      insert into product_variants (store_id, product_id, sku, price, is_default)
-     select $1, id, id || '-' || n, 10, n = 1 from made, generate_series(1, 400) n`,
-    [shop.id],
+     select $1, id, id || '-' || n, 10, n = 1 from made, generate_series(1, $3) n`,
+    [shop.id, products, variants],
   )
   const { data } = await backendClient.from('inventory_view').select('*').throwOnError()
   let state = openBulkState(data)
@@ -35,10 +34,22 @@ test('products with hundreds of variants are more than one request may bring, an
     const raised = variants.map((one) => ({ ...one, price: '12' }))
     dispatch({ type: 'change', productId, change: (group) => ({ ...group, variants: raised }) })
   }
-  expect(await createBulkSaves(async () => null)(state, shop.id, dispatch, () => {})).toMatchObject({
-    saved: 13,
-    failed: [],
-  })
+  return createBulkSaves(async () => null)(state, shop.id, dispatch, () => {})
+}
+
+// 5,200 variants take a busy machine more than a minute.
+test('products with hundreds of variants are more than one request may bring, and are saved', {
+  timeout: 180_000,
+}, async () => {
+  expect(await saveRaisedPrices(13, 400)).toMatchObject({ saved: 13, failed: [] })
+})
+
+test('a server too slow for a batch gets fewer products at once', async () => {
+  const outcome = await onSlowServer(
+    (body) => body.split('"product":').length > 10,
+    () => saveRaisedPrices(30, 1),
+  )
+  expect(outcome).toMatchObject({ saved: 30, failed: [] })
 })
 
 test('a count is not asked about because of those that the grid has saved itself', async () => {

@@ -1,5 +1,6 @@
 import { isUnanswered } from '@/foundation/backend/backend-errors'
 import { isErrorHandled } from '@/foundation/backend/error-toast'
+import { writeInBatches } from '@/foundation/backend/in-batches'
 import { refreshProductCatalog } from '@/services/products/product-catalog'
 import { nextProductRows, type ProductRow, writeProductRows } from '@/services/products/product-rows'
 import { createSaveTracker } from '@/services/products/product-saves'
@@ -120,11 +121,11 @@ export function createBulkSaves(askCounts: AskCounts) {
     })
     for (let open = validEdits; open.length > 0; ) {
       const unclear: { edit: Edit; error: UnclearCountError }[] = []
-      for (let start = 0; start < open.length; ) {
-        const batch = nextProductRows(open, start, ({ row }) => row)
-        start += batch.length
-        const rows = batch.map(({ row }) => row)
-        try {
+      await writeInBatches(
+        open,
+        (start) => nextProductRows(open, start, ({ row }) => row),
+        async (batch) => {
+          const rows = batch.map(({ row }) => row)
           const answers = await tracker.send(batch, (saveKey) => writeProductRows(rows, storeId, saveKey))
           confirm(batch.filter((_, at) => !answers[at]?.error))
           for (const [at, edit] of batch.entries()) {
@@ -132,12 +133,14 @@ export function createBulkSaves(askCounts: AskCounts) {
             if (error instanceof UnclearCountError) unclear.push({ edit, error })
             else if (error) refuse(edit, reasonOf(error))
           }
-        } catch (error) {
+          onProgress({ saved: savedIds.size, total })
+        },
+        (error, batch) => {
           isDoubtful ||= isUnanswered(error)
           for (const edit of batch) refuse(edit, reasonOf(error))
-        }
-        onProgress({ saved: savedIds.size, total })
-      }
+          onProgress({ saved: savedIds.size, total })
+        },
+      )
       const questions = unclear.flatMap(({ edit, error }) => questionsAbout(error.counts, edit.row.variants))
       const countAnswers = questions.length > 0 ? await askCounts(questions) : null
       if (!countAnswers) for (const { edit, error } of unclear) refuse(edit, error.message)

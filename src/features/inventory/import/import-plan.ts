@@ -112,6 +112,14 @@ export const hasUnusedCount = ({ record, given, existing, changedFields }: Plann
   (record.listed_stock ?? record.stock) !== existing.stock &&
   !changedFields.includes('barcode')
 
+/** The row has several barcodes, of which each is taken for one unit, but counts more or fewer units. */
+export const hasOtherCodes = ({ record, given, existing, problem }: PlannedRow): boolean =>
+  existing?.tracking_mode !== 'barcode' &&
+  !problem &&
+  given.has('stock') &&
+  record.scannedBarcodes !== undefined &&
+  record.scannedBarcodes.length !== record.listed_stock
+
 /**
  * The product is on sale, and the row says nothing about that in a file that tells of sale prices. An empty cell changes
  * nothing, but the merchant may mean that the sale is over.

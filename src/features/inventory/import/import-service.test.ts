@@ -1,7 +1,7 @@
 import Papa from 'papaparse'
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { parseCsvText } from '@/foundation/files/parse-csv'
-import { actAs, dropNextResponse, openTestApp } from '../../../../backend/testing/app-client.ts'
+import { actAs, dropNextResponse, onSlowServer, openTestApp } from '../../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../../backend/testing/backend.ts'
 import { openShop, type Shop } from '../../../../backend/testing/shops.ts'
 import { buildInitialMappings, changeMapping, isBlocking, validateMapping } from './columns/column-mapping.ts'
@@ -11,6 +11,7 @@ import {
   computeImportSummary,
   conflictTypeOf,
   defaultAction,
+  hasOtherCodes,
   hasUnusedCount,
   joinsByName,
   keepsOnlinePrice,
@@ -323,14 +324,10 @@ describe('a first import', () => {
 
   test('a server too slow for a batch gets fewer rows at once', async () => {
     const run = await imported(Array.from({ length: 53 }, () => ({ 'Stock Quantity': 1 })))
-    const answering = globalThis.fetch
-    globalThis.fetch = (input, init) =>
-      String(init?.body).split('"product":').length > 20
-        ? Promise.resolve(Response.json({ code: '57014', message: 'Too long' }, { status: 503 }))
-        : answering(input, init)
-    const outcome = await service.runImport(run).finally(() => {
-      globalThis.fetch = answering
-    })
+    const outcome = await onSlowServer(
+      (body) => body.split('"product":').length > 20,
+      () => service.runImport(run),
+    )
     expect(outcome).toMatchObject({ imported: 53, failures: [] })
   })
 
@@ -1071,6 +1068,17 @@ Fuse,,Bakery,9,1,${price},
     expect(namesApart(previewed)).toEqual(['Rice'])
     const grouped = await imported(rows.map((row) => ({ ...row, 'Product Group': row['Product Name'] })))
     expect(namesApart(grouped.previewed)).toEqual([])
+  })
+
+  test('points out barcodes that are fewer or more than the units counted', async () => {
+    const rows = [
+      ['24', '4006381333931, 4006381333948'],
+      ['0', '4006381333955, 4006381333962'],
+      ['2', 'PHONE-1, PHONE-2'],
+      ['24', '4006381333979'],
+    ].map(([stock = '', Barcode = ''], at) => ({ SKU: `C-${at}`, 'Stock Quantity': stock, Barcode }))
+    const { previewed } = await imported(rows)
+    expect(previewed.map(hasOtherCodes)).toEqual([true, true, false, false])
   })
 
   test('points out prices near or below the cost, unless they are already so', async () => {

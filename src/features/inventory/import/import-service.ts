@@ -1,4 +1,5 @@
 import { isUnanswered, normalizeBackendError } from '@/foundation/backend/backend-errors'
+import { writeInBatches } from '@/foundation/backend/in-batches'
 import { customFieldErrorText } from '@/services/custom-fields'
 import { refreshProductCatalog } from '@/services/products/product-catalog'
 import {
@@ -174,9 +175,6 @@ function rowsToWrite(
   return toWrite
 }
 
-/** How the backend says that it has ended a request at its deadline. */
-const TOOK_TOO_LONG = '57014'
-
 /**
  * Imports the wanted rows. The catalogue is read again first, so that rows which are there already, from a run that was
  * left half done or from somebody else's work, are not written twice.
@@ -218,22 +216,16 @@ export async function runImport(run: ImportRun): Promise<ImportOutcome> {
   try {
     const rowOf = await prepareRows(toWrite, details, run, outcome)
     hasBegun = true
-    let mostAtOnce = toWrite.length
-    while (confirmedCount < toWrite.length) {
-      onProgress(confirmedCount, toWrite.length)
-      const batch = nextProductRows(toWrite, confirmedCount, rowOf).slice(0, mostAtOnce)
-      const answers = await saves
-        .send(batch, (key) => writeProductRows(batch.map(rowOf), storeId, key, { isImport: true }))
-        .catch((error: unknown) => {
-          if (batch.length === 1 || normalizeBackendError(error).code !== TOOK_TOO_LONG) throw error
-        })
-      if (answers) {
-        count(batch, answers)
+    await writeInBatches(
+      toWrite,
+      (start) => nextProductRows(toWrite, start, rowOf),
+      async (batch) => {
+        onProgress(confirmedCount, toWrite.length)
+        const write = (key: string) => writeProductRows(batch.map(rowOf), storeId, key, { isImport: true })
+        count(batch, await saves.send(batch, write))
         confirmedCount += batch.length
-      }
-      // None of them was written: a slow server gives new stores time for fewer.
-      else mostAtOnce = Math.ceil(batch.length / 2)
-    }
+      },
+    )
   } catch (error) {
     if (!hasBegun) throw error
     // What the server gives as the reason, such as a full disk, tells whether going on can help.

@@ -1,6 +1,6 @@
 import { afterAll, expect, test, vi } from 'vitest'
 import { answerConflicts } from '@/shared/forms/merged-edits'
-import { actAs, dropNextResponse, openTestApp } from '../../../../backend/testing/app-client.ts'
+import { actAs, dropNextResponse, onSlowServer, openTestApp } from '../../../../backend/testing/app-client.ts'
 import { openShop } from '../../../../backend/testing/shops.ts'
 
 const backend = await openTestApp()
@@ -69,4 +69,18 @@ test('products switched without an answer are no failures', async () => {
   dropNextResponse('set_website_products')
   await expect(updateWebsiteProducts(shop.id, { rows, online: false })).rejects.toThrow('Failed to fetch')
   expect(await updateWebsiteProducts(shop.id, { rows, online: false })).toMatchObject({ failed: 0 })
+})
+
+test('a server too slow for many products at once gets fewer', async () => {
+  const { shop } = await openJarShop()
+  const made = await backend.database.query<{ id: string }>(
+    `insert into products (store_id, name) select $1, 'Jar ' || n from generate_series(1, 5) n returning id`,
+    [shop.id],
+  )
+  const rows = made.map(({ id }) => ({ id, productId: id, websiteEnabled: true, featured: false }))
+  const outcome = await onSlowServer(
+    (body) => made.filter(({ id }) => body.includes(id)).length > 2,
+    () => updateWebsiteProducts(shop.id, { rows, online: false }),
+  )
+  expect(outcome).toEqual({ updated: 5, failed: 0 })
 })

@@ -1,7 +1,7 @@
 import { queryOptions } from '@tanstack/react-query'
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
 import { isUnanswered } from '@/foundation/backend/backend-errors'
-import { inBatches } from '@/foundation/backend/in-batches'
+import { writeInBatches } from '@/foundation/backend/in-batches'
 import type { PageRequest } from '@/foundation/backend/page-request'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { OnlineProductService } from '@/services/products/online-products'
@@ -121,18 +121,19 @@ export interface BulkChange {
 export async function updateWebsiteProducts(storeId: string, { rows, online, featured }: BulkChange) {
   const ids = [...new Set(rows.map((row) => row.productId))]
   const changedIds = new Set<string>()
-  for (const p_product_ids of inBatches(ids, BATCH_SIZE)) {
-    await setStoreContext(storeId)
-    const answer = await backendClient.rpc('set_website_products', {
-      p_store_id: storeId,
-      p_product_ids,
-      p_online: online,
-      p_featured: featured,
-    })
-    // They may have been changed all the same.
-    if (isUnanswered(answer.error)) unwrap(answer)
-    for (const id of answer.data ?? []) changedIds.add(id)
-  }
+  await writeInBatches(
+    ids,
+    (start) => ids.slice(start, start + BATCH_SIZE),
+    async (p_product_ids) => {
+      await setStoreContext(storeId)
+      const change = { p_store_id: storeId, p_product_ids, p_online: online, p_featured: featured }
+      for (const id of unwrap(await backendClient.rpc('set_website_products', change))) changedIds.add(id)
+    },
+    (error) => {
+      // They may have been changed all the same.
+      if (isUnanswered(error)) throw error
+    },
+  )
   if (changedIds.size > 0) await refreshCatalogProductsNow(storeId)
   const updatedCount = rows.filter((row) => changedIds.has(row.productId)).length
   return { updated: updatedCount, failed: rows.length - updatedCount }

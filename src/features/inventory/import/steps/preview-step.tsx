@@ -19,6 +19,7 @@ import {
   computeImportSummary,
   conflictTypeOf,
   fateOf,
+  hasOtherCodes,
   hasUnusedCount,
   isAmbiguous,
   joinsByName,
@@ -352,6 +353,9 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
   const apart = namesApart(rows)
   const hasRoundedCodes = rows.some(({ problem, shortened }) => problem && Object.keys(shortened).length > 0)
   const uncountedSkus = rows.filter(hasUnusedCount).map(({ record }) => record.sku)
+  const countedByCodes = rows.flatMap((row) =>
+    hasOtherCodes(row) ? (row.record.name ?? row.existing?.name ?? []) : [],
+  )
   const listedRows = { all: rows, changed: conflicts, failing: failingRows, sharing: sharingRows }[shown]
   const unselectedRows = rows.filter(({ number }) => !selection.has(number)).map(({ number }) => number)
   const actionCount = (wantedAction: string) =>
@@ -431,6 +435,11 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
       {guessed.length > 0 && (
         <Notice tone="warning" title="Some categories are guessed">
           {`${firstOf(guessed)}. Where a guess is wrong, write the name of one of your categories into the file.`}
+        </Notice>
+      )}
+      {countedByCodes.length > 0 && (
+        <Notice tone="warning" title="Some products have several barcodes">
+          {`${firstOf(countedByCodes)}. Each barcode would count as one unit, in place of the file's Stock Quantity. If these products' units don't have barcodes of their own, leave only one in each cell.`}
         </Notice>
       )}
       {uncountedSkus.length > 0 && (
