@@ -181,7 +181,7 @@ export default function DeveloperDocsPage() {
           The response counts what was created and updated, and names under <code>errors</code> each row that
           was refused and why. If none could be used, the status is 422. A 403 with the code{' '}
           <code>store_unavailable</code> means that the store is closed for now: keep its keys, and send again
-          later.
+          later. After a 429, wait for the seconds that <code>Retry-After</code> names.
         </p>
       </Section>
       <Section title="Step 4 — Disconnecting a merchant">
