@@ -2,7 +2,7 @@ import type { PostgrestSingleResponse } from '@supabase/postgrest-js'
 import { queryOptions } from '@tanstack/react-query'
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
 import { invokeEdgeFunction } from '@/foundation/backend/edge-functions'
-import { containing } from '@/foundation/backend/search-filter'
+import { searchFilter } from '@/foundation/backend/search-filter'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { refreshProductCatalog } from '@/services/products/product-catalog'
 import { reverseReturnTax } from './reverse-return-tax'
@@ -126,7 +126,9 @@ async function findReplacements(storeId: string, search: string) {
     .from('inventory_view')
     .select('variant_id, product_id, name, variant_name, has_variants, price, tracking_mode')
     .eq('store_id', storeId)
-  if (search) query = query.ilike('name', containing(search))
+  // Of many sizes, the list shows the first only: each further word narrows it, but for the dash between the names.
+  for (const word of search.split(/\s+/).filter((word) => /[\p{L}\p{N}]/u.test(word)))
+    query = query.or(searchFilter(['name', 'variant_name', 'sku'], word))
   return unwrap(await query.order('name').limit(20)).map((row) => ({
     variant_id: row.variant_id,
     product_id: row.product_id,

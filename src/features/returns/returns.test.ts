@@ -1312,6 +1312,27 @@ test('the replacement in an exchange is found by its whole name, commas and brac
   expect(replacements).toMatchObject([{ variant_id: variant }])
 })
 
+test('of many sizes, the replacement in an exchange is found by colour and size, its SKU or the name in the list', async () => {
+  const { id } = await setUp()
+  const variants = ['Red', 'Blue', 'Sand'].flatMap((colour) =>
+    Array.from({ length: 8 }, (_, size) => ({
+      name: `${colour} / ${size + 36}`,
+      sku: `S-${colour}-${size + 36}`,
+    })),
+  )
+  await backendClient
+    .rpc('create_product_with_variants', {
+      p_store_id: id,
+      p_product: { name: 'Sandal' },
+      p_variants: variants.map((variant) => ({ ...variant, price: 50, cost_price: 20, stock: 1 })),
+    })
+    .throwOnError()
+  for (const search of ['sandal blue 41', 's-blue-41', 'Sandal – Blue / 41'])
+    expect(await appQueryClient.fetchQuery(decide.replacementsQuery(id, search))).toMatchObject([
+      { name: 'Sandal – Blue / 41' },
+    ])
+})
+
 test('lists find by customer, reason, sale and total, and only for those who handle returns', async () => {
   const { shop, id, customer, stock, sell, sellKettles, bringBack } = await setUp()
   await sql(`update customers set name = 'Ada Wanjiru & Sons (K), Ltd' where id = $1`, customer)
