@@ -3,12 +3,15 @@ import { backendClient, setStoreContext } from '@/foundation/backend/backend-cli
 import type { Store } from '@/foundation/backend/records'
 import { useStore } from '@/foundation/store/use-store'
 
-/** The backend client returns this status for a request that got no response, instead of throwing. */
-const UNANSWERED = 0
+/**
+ * The status of a request that got no response, as the backend client returns it instead of throwing, and of one that a
+ * busy or slow server has ended: the same may succeed the next time.
+ */
+const PASSING: readonly number[] = [0, 503]
 
 const NEW_FOR_MS = 30 * 24 * 60 * 60 * 1000
 
-async function repair(storeId: string, onChange: (store: Store) => void): Promise<void> {
+export async function repairProvisioning(storeId: string, onChange: (store: Store) => void): Promise<void> {
   const marker = `store_${storeId}_setup_complete`
   if (localStorage.getItem(marker) === 'true') return
   await setStoreContext(storeId)
@@ -19,7 +22,7 @@ async function repair(storeId: string, onChange: (store: Store) => void): Promis
     .single()
   if (!data?.setup_complete) {
     const { status } = await backendClient.rpc('repair_store_provisioning', { p_store_id: storeId })
-    if (status === UNANSWERED) return
+    if (PASSING.includes(status)) return
   }
   const { session } = (await backendClient.auth.getSession()).data
   const isNew = data && Date.now() - Date.parse(data.created_at) < NEW_FOR_MS
@@ -43,6 +46,6 @@ async function repair(storeId: string, onChange: (store: Store) => void): Promis
 export function useProvisioningRepair(storeId: string | null): void {
   const { replaceStore } = useStore()
   useEffect(() => {
-    if (storeId) repair(storeId, replaceStore).catch(() => undefined)
+    if (storeId) repairProvisioning(storeId, replaceStore).catch(() => undefined)
   }, [storeId, replaceStore])
 }
