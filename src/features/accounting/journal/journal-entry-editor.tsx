@@ -87,7 +87,10 @@ export function JournalEntryEditor({ isOpen, onClose, onSuccess }: JournalEntryE
   useEffect(() => {
     if (isOpen && !isDirty) resetField('entry_date', { defaultValue: today })
   }, [isOpen, isDirty, today, resetField])
-  const [lines, kind] = useWatch({ control: form.control, name: ['lines', 'reference_type'] })
+  const [lines, kind, day] = useWatch({
+    control: form.control,
+    name: ['lines', 'reference_type', 'entry_date'],
+  })
   const debits = sumOf(lines, (line) => amountOf(line.debit_amount))
   const credits = sumOf(lines, (line) => amountOf(line.credit_amount))
   const difference = roundToCents(Math.abs(debits - credits))
@@ -107,7 +110,13 @@ export function JournalEntryEditor({ isOpen, onClose, onSuccess }: JournalEntryE
       onClose={onClose}
     >
       <div className="grid gap-4 sm:grid-cols-3">
-        <DateField form={form} name="entry_date" label="Date" required />
+        <DateField
+          form={form}
+          name="entry_date"
+          label="Date"
+          required
+          hint={day > today && 'This day is still to come: statements leave the entry out until then.'}
+        />
         <SelectField form={form} name="reference_type" label="Reference Type" options={REFERENCE_TYPES} />
         <TextField form={form} name="reference_id" label="Reference ID" placeholder="Optional reference" />
       </div>

@@ -42,6 +42,7 @@ test.each<[Partial<CollectionFormValues>, string[]]>([
   [{ amount: '0', description: 'Beans' }, ['Amount must be greater than 0']],
   [{ lines: [newLine(true)] }, ['Pick a product', 'Invoice total must be greater than 0']],
   [{ lines: [line(1, '5'), line(0, '')] }, ['Qty must be > 0', 'Invalid price']],
+  [{ lines: [line(1, '50'), line(1, '-20')] }, ["Take it off another line's price"]],
   [
     { lines: [line(1.5, '80'), { ...line(1.5, '80'), is_product: true, variant_id: 'hour' }] },
     ['Whole units only'],

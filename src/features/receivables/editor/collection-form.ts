@@ -70,7 +70,9 @@ function check(values: CollectionFormValues, context: z.RefinementCtx): void {
     if ((line.quantity ?? 0) <= 0) fail('Qty must be > 0', 'lines', index, 'quantity')
     else if (line.is_product && !Number.isInteger(line.quantity))
       fail('Whole units only', 'lines', index, 'quantity')
-    if ((parseMoney(line.unit_price, 2) ?? -1) < 0) fail('Invalid price', 'lines', index, 'unit_price')
+    const price = parseMoney(line.unit_price, 2)
+    if (price === null) fail('Invalid price', 'lines', index, 'unit_price')
+    else if (price < 0) fail("Take it off another line's price", 'lines', index, 'unit_price')
   }
   if (invoiceTotals(values).total <= 0) fail('Invoice total must be greater than 0', 'amount')
 }
