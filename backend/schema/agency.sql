@@ -512,6 +512,7 @@ end $$;
 create function app.change_agency() returns trigger language plpgsql security definer set search_path = public as $$
 declare
   address text := (select email from users where id = new.owner_id);
+  client uuid;
 begin
   update custom_field_definitions set owner_scope = 'store', agency_id = null
   where store_id = new.id and owner_scope = 'agency';
@@ -542,13 +543,27 @@ begin
   where a.id = old.agency_id;
   if new.agency_id is null then return null; end if;
 
-  update agency_clients set store_id = new.id, status = 'active' where id = (
+  update agency_clients set store_id = new.id, status = 'active',
+    name = case when name = contact_email then new.store_name else name end
+  where id = (
     select id from agency_clients where agency_id = new.agency_id and contact_email = address and store_id is null
-    order by name = new.store_name desc, created_at limit 1);
-  if not found then
+    order by name = new.store_name desc, created_at limit 1)
+  returning id into client;
+  if found then
+    -- Its link would open another store.
+    update agency_invitations set status = 'accepted', accepted_at = app.now()
+    where client_id = client and status = 'pending';
+  else
     insert into agency_clients (agency_id, store_id, name, contact_email)
     values (new.agency_id, new.id, new.store_name, address);
   end if;
+  perform app.queue_mail(jsonb_build_object('to', coalesce(nullif(new.email, ''), address),
+    'subject', format('%s now looks after %s', app.agency_name(a), new.store_name),
+    'text', jsonb_build_array(format(
+      'Your store is now with %s. From now on, sign in at the address that the button opens, and ask them when you need help. Your password stays as it is, and so do your products, orders, customers and staff.',
+      app.agency_name(a))),
+    'button', jsonb_build_object('label', 'Open your store', 'url', '/dashboard')), store => new.id)
+  from agencies a where a.id = new.agency_id and old.agency_id is null;
   perform app.equip_client_custom_fields(new.agency_id, new.id);
   return null;
 end $$;

@@ -20,7 +20,7 @@ test('at an agency’s host, a password reset stays under its name and on its ho
   await page.goto(onHost(slug, '/forgot-password'))
   await page.getByLabel('Email').fill(email)
   await page.getByLabel('Email').press('Enter')
-  const mail = await mailTo(email)
+  const mail = await mailTo(email, 'Choose a new password')
   expect(mail.from?.name).toBe('Harbour')
   const link = mail.text?.match(/http\S+/)?.[0] ?? ''
   expect(link).toContain(onHost(slug))

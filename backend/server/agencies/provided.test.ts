@@ -247,6 +247,29 @@ test('a store that leaves its agency keeps its fields and their values, and the 
   expect(await leave()).toMatch(/sign in at the address that the button opens, not at theirs\."\]$/)
 })
 
+test('a store that was there before joins the agency that had invited its owner, who is told where to sign in', async () => {
+  const agency = await openConsole()
+  const shop = await openShop(backend, 'Bookshop')
+  const [owner] = await query('select email from users where id = $1', shop.ownerId)
+  const [client] = await query(
+    `insert into agency_clients (agency_id, name, contact_email) values ($1, $2, $2) returning id`,
+    agency.id,
+    owner?.email,
+  )
+  const invitation = { email: owner?.email, kind: 'client', client_id: client?.id }
+  expect((await agency.manage('invite', invitation)).status).toBe(200)
+
+  await query('update stores set agency_id = $2 where id = $1', shop.id, agency.id)
+  expect(await agency.rpc('agency_client_detail', { p_client_id: client?.id })).toMatchObject({
+    client: { name: 'Bookshop', status: 'active' },
+    store: { id: shop.id },
+  })
+  expect(await agency.rpc('list_agency_invitations')).toMatchObject([{ status: 'accepted' }])
+  await runJobs(backend)
+  const mail = backend.mails.find(({ subject }) => subject === 'Studio now looks after Bookshop')
+  expect(mail).toMatchObject({ to: owner?.email, text: expect.stringContaining(agency.host) })
+})
+
 test('a default app is installed for new clients and called with the secret that a mailed link shows once', async () => {
   const agency = await openConsole()
   const receiver = await openStandIn()

@@ -1004,8 +1004,9 @@ test('only a live secret key with the signature pushes products', async () => {
     const pair = JSON.stringify(await createKeyPair(backend.database, shop.id, environment))
     return { secret: pair.match(/\w+_sk_\w{40,}/)?.[0], publishable: pair.match(/\w+_pk_\w{40,}/)?.[0] }
   }
-  const body = JSON.stringify({ products: [{ sku: 'A', name: 'Tea', price: 5 }] })
-  async function push(key?: string, { age = 0, signer = String(secret) } = {}) {
+  const tea = { sku: 'A', name: 'Tea', price: 5 }
+  async function push(key?: string, { age = 0, signer = String(secret), products = [tea] as object[] } = {}) {
+    const body = JSON.stringify({ products })
     const timestamp = String(Math.floor(Date.now() / 1000) - age)
     const headers = {
       authorization: `Bearer ${key}`,
@@ -1022,7 +1023,11 @@ test('only a live secret key with the signature pushes products', async () => {
   expect(await push(live.publishable)).toEqual([403, null])
   expect(await push(live.secret, { signer: 'guess' })).toEqual([401, 'production'])
   expect(await push(live.secret, { age: 600 })).toEqual([401, 'production'])
-  expect(await push((await keysOf('sandbox')).secret)).toEqual([200, 'sandbox'])
+  const sandbox = (await keysOf('sandbox')).secret
+  // As with a live key, one row that is refused doesn't refuse the others.
+  const nameless = { name: 'No SKU' }
+  expect(await push(sandbox, { products: [tea, nameless] })).toEqual([200, 'sandbox'])
+  expect(await push(sandbox, { products: [nameless] })).toEqual([422, 'sandbox'])
   expect(await catalogue()).toEqual([])
   expect(await push(live.secret)).toEqual([200, 'production'])
   expect(await catalogue()).toMatchObject([{ sku: 'A', price: 5 }])

@@ -94,8 +94,8 @@ async function ingestFeed(backend: Backend, c: Context) {
     )
   // There is no sandbox catalogue: the rows are checked and nothing is kept.
   if (environment === 'sandbox') {
-    const { errors } = await readRecords(products, await currencyOf(backend, storeId))
-    return c.json({ status: 'checked', errors }, errors.length ? 422 : 200)
+    const { products: usable, errors } = await readRecords(products, await currencyOf(backend, storeId))
+    return c.json({ status: 'checked', errors }, usable.length ? 200 : 422)
   }
   const result = await runImport(
     backend,

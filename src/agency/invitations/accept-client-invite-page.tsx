@@ -94,6 +94,7 @@ export default function AcceptClientInvitePage() {
           size="lg"
           autoComplete="organization"
           placeholder="My Store"
+          hint={`This opens a new store. If you have one already that should move here, ask ${brandName} first.`}
         />
         <SearchableSelectField
           form={form}

@@ -29,7 +29,10 @@ export function InviteMerchantCard({ agencyId }: { agencyId: string }) {
   })
   const form = useZodForm({ schema, defaultValues: { name: '', email: '' }, onSubmit: invite.mutateAsync })
   return (
-    <Card title="Invite a merchant">
+    <Card
+      title="Invite a merchant"
+      description="They open a new store. To bring one that they already have, ask for it under Support, My requests."
+    >
       <Form form={form} className="sm:flex-row sm:items-end">
         <TextField
           form={form}

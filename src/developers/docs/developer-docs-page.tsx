@@ -133,10 +133,11 @@ export default function DeveloperDocsPage() {
         <p>
           The body has <code>id</code>, <code>type</code> (<code>order.paid</code>,{' '}
           <code>product.updated</code> and so on), <code>store_id</code>, <code>environment</code>,{' '}
-          <code>created_at</code> and the record as <code>data</code>. Answer with a 2xx status: otherwise it
-          is sent again for about a week. An event can arrive twice, with the same <code>id</code>. Imports,
-          your own among them, send none. Orders are those placed online, so sales at the till send none
-          either, and where only the stock changes you are told when it runs low or out.
+          <code>created_at</code> and the record as <code>data</code>: an order's statuses, total and
+          customer, but not its items. Answer with a 2xx status: otherwise it is sent again for about a week.
+          An event can arrive twice, with the same <code>id</code>. Imports, your own among them, send none.
+          Orders are those placed online, so sales at the till send none either, and where only the stock
+          changes you are told when it runs low or out.
         </p>
         <p>
           An address that has accepted nothing for a week gets no more events, and we mail you. They are kept
@@ -171,10 +172,16 @@ export default function DeveloperDocsPage() {
           themselves.
         </p>
         <p>
+          A <code>stock</code> replaces the store's count, whatever was sold since yours: send it only for
+          goods that were counted anew, without those that wait on the shelf for online orders. Send it with
+          the <code>sku</code> alone: if the merchant has given up that SKU meanwhile, as when a product is
+          divided into sizes, the row is refused, while one with a name would add the product a second time.
+        </p>
+        <p>
           The response counts what was created and updated, and names under <code>errors</code> each row that
           was refused and why. If none could be used, the status is 422. A 403 with the code{' '}
           <code>store_unavailable</code> means that the store is closed for now: keep its keys, and send again
-          later.
+          later. After a 429, wait for the seconds that <code>Retry-After</code> names.
         </p>
       </Section>
       <Section title="Step 4 — Disconnecting a merchant">
