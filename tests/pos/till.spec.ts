@@ -66,7 +66,7 @@ test('long codes are heard after a click elsewhere, and of two units the one put
   page,
 }) => {
   const store = await openTill()
-  const units = ['356938035643801', '356938035643802', 'IMEI-03']
+  const units = ['356938035643801', '356938035643802', 'imei-03']
   await shelve(store, [{ name: 'Phone', price: 200, units }])
   await signIn(page, await hireCashier(store), '/sales/new')
   await expect(page.getByRole('table', { name: 'Products' })).toBeVisible()
@@ -76,8 +76,9 @@ test('long codes are heard after a click elsewhere, and of two units the one put
   }
   await cart(page).getByRole('button', { name: 'One less: Phone' }).click()
   await expect(page.getByText('Taken out: 356938035643802')).toBeVisible()
+  // Its label has capitals where the list had none.
   await scan(page, 'IMEI-03')
-  await expect(cart(page)).toContainText('356938035643801, IMEI-03')
+  await expect(cart(page)).toContainText('356938035643801, imei-03')
   // Whoever puts it back may still be comparing its code.
   await expect(page.getByText('Taken out: 356938035643802')).toBeVisible()
 })

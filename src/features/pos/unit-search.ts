@@ -53,3 +53,14 @@ export async function findByWholeCode(storeId: string, code: string): Promise<Ti
   const [row, ...otherItems] = await getProductsByBarcode(code, storeId).catch(() => [])
   return row && otherItems.length === 0 && row.stock > 0 ? row : null
 }
+
+/** What has this very code, but for capitals: lists are typed in small letters, and labels printed in capitals. */
+export async function findInOtherLetters(
+  products: readonly TillProduct[],
+  storeId: string,
+  code: string,
+): Promise<TillProduct | undefined> {
+  if (!/[a-z]/i.test(code)) return undefined
+  const matches = await findByPartOfCode(products, storeId, code)
+  return matches.find(({ barcode }) => barcode?.toLowerCase() === code.toLowerCase())
+}

@@ -6,6 +6,7 @@ import type { TillProduct } from '@/services/products/till-products'
 import { useProductChoice } from '@/shared/products/use-product-choice'
 import type { CartAddition } from './cart-rules'
 import { findBySku, indexOf } from './product-index'
+import { findInOtherLetters } from './unit-search'
 import type { Message } from './use-message'
 import { useCatalogueChanges } from './use-products'
 
@@ -52,6 +53,8 @@ export function useScanHandler(
       // Some shops print the SKU on their labels.
       const scannedRows = codeRows.length > 0 ? codeRows : findBySku(products, code)
       if (scannedRows.length === 0) {
+        const found = storeId && (await findInOtherLetters(products, storeId, code))
+        if (found) return addScanned(found, found.barcode ?? code)
         const { title, description } = await describeUnsoldCode(code, storeId)
         return fail(title, description)
       }
