@@ -101,6 +101,25 @@ test.each(['input', 'textarea'] as const)(
 )
 
 test.each([
+  ['a number that is selected', 0, '12'],
+  ['a number with the cursor behind it', 3, '28312'],
+])('%s is that again after a scan', (_, from, left) => {
+  const field = document.body.appendChild(document.createElement('input'))
+  Object.assign(field, { value: '283', inputMode: 'numeric', id: 'count' })
+  field.dataset.scannerInput = 'true'
+  field.onkeydown = ({ key, defaultPrevented }) => {
+    if (!defaultPrevented && key.length === 1)
+      field.setRangeText(key, field.selectionStart ?? 0, field.selectionEnd ?? 0, 'end')
+  }
+  field.focus()
+  field.setSelectionRange(from, 3)
+  type('4006381333931', { on: '#count' })
+  expect(field.value).toBe('283')
+  type('12', { on: '#count', gap: 200, enter: false })
+  expect(field.value).toBe(left)
+})
+
+test.each([
   ['356938035643817', 8, '1'],
   ['PX-2026-0001', 8, '1'],
   ['10023', 8, '1'],

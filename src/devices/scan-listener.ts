@@ -42,12 +42,21 @@ const FIGURES = '[inputmode=numeric], [inputmode=decimal]'
 interface FieldText {
   field: HTMLInputElement | HTMLTextAreaElement
   text: string
+  /** All of it was selected, so that what is typed next replaces it. */
+  isSelected: boolean
 }
 
-function giveBack({ field, text }: FieldText): void {
+const readField = (field: HTMLInputElement | HTMLTextAreaElement): FieldText => {
+  const { value: text, selectionStart, selectionEnd } = field
+  return { field, text, isSelected: text !== '' && selectionStart === 0 && selectionEnd === text.length }
+}
+
+function giveBack({ field, text, isSelected }: FieldText): void {
   // Past React's own setter, which would take the change for one that it made itself.
   Object.getOwnPropertyDescriptor(Object.getPrototypeOf(field), 'value')?.set?.call(field, text)
   field.dispatchEvent(new Event('input', { bubbles: true }))
+  // A count typed after the scan would join the old one.
+  if (isSelected && field === document.activeElement) field.select()
 }
 
 /** Keys that may become a code. */
@@ -218,7 +227,7 @@ export function listenForScans(
       burst.firstKeyAt += gap
     } else if (burst.text) burst.longestGap = Math.max(burst.longestGap, gap)
     if (!burst.places.some((place) => (place?.field ?? null) === field)) {
-      burst.places.push(field && { field, text: field.value })
+      burst.places.push(field && readField(field))
     }
     burst.text += event.key
     burst.lastKeyAt = event.timeStamp
