@@ -604,16 +604,6 @@ describe('a file about goods that are there', () => {
     expect(refusals).toMatchObject([{ row: 3, reason: expect.stringContaining(`so ${third} is left out`) }])
     const again = await list(...cells)
     expect(again.previewed.map(({ changedFields }) => changedFields)).toEqual([[], [], []])
-    const prices = await imported(
-      [first, second].map((code) => ({
-        'Product Name': 'Thing 1',
-        SKU: code,
-        Barcode: code,
-        GTIN: code,
-        Price: 12,
-      })),
-    )
-    expect(prices.previewed.map(({ changedFields }) => changedFields)).toEqual([['price'], ['price']])
     const find = skuFinder(items)
     expect([first, second, third, '50063813'].map((code) => find(code)?.name)).toEqual([
       'Thing 1',

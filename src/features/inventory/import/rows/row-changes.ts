@@ -1,7 +1,6 @@
 import type { Json } from '@/foundation/backend/database'
 import { serverNow } from '@/foundation/runtime/server-clock'
 import type { CustomFieldDefinition } from '@/services/custom-fields'
-import { asScanned } from '@/services/products/barcode-types'
 import type { InventoryItem } from '@/services/products/product-records'
 import { readSalePeriod, type SalePeriod } from '@/services/products/sale-period'
 import { nameWithoutSize } from '@/services/products/size-names'
@@ -144,18 +143,6 @@ export function listedSale(
   return { price: isOver ? 0 : online_sale_price || 0, ...period }
 }
 
-/** A list with codes in place of SKUs names one of the two that a product may have, and doesn't replace the other. */
-function namesOtherCode(
-  record: ImportRowRecord,
-  existing: InventoryItem,
-  target: 'barcode' | 'gtin',
-): boolean {
-  const code = asScanned(record[target] ?? '')
-  const otherCode = target === 'barcode' ? existing.gtin : existing.barcode
-  const isListed = code !== '' && code === asScanned(record.sku ?? '')
-  return isListed && Boolean(existing[target] && otherCode) && holdsCode(code, otherCode)
-}
-
 /** Diffs a row against the variant with its SKU. Empty cells are ignored. */
 export function differs(
   { record, leads }: { record: ImportRowRecord; leads: boolean },
@@ -193,13 +180,12 @@ export function differs(
       )
     case 'barcode':
       if (existing.tracking_mode !== 'barcode' && !record.scannedBarcodes) {
-        return !holdsCode(record.barcode, existing.barcode) && !namesOtherCode(record, existing, target)
+        return !holdsCode(record.barcode, existing.barcode)
       }
       return newUnits(record, details.units.get(existing.variant_id)).length > 0
     case 'gtin':
-      return !holdsCode(record.gtin, existing.gtin) && !namesOtherCode(record, existing, target)
     case 'mpn':
-      return !holdsCode(record.mpn, existing.mpn)
+      return !holdsCode(record[target], existing[target])
     case 'variant_name': {
       const [name, storedName] = [record.variant_name ?? '', (existing.variant_name ?? '').trim()]
       return name !== storedName && !isPartOf(name, storedName)
