@@ -282,13 +282,6 @@ export function skuFinder(items: readonly InventoryItem[]) {
     // Shorter ones may be another product's SKU.
     if (code && SCANNED.test(code) && !shared.has(code)) scanned.set(code, item)
   }
-  // Goods may have two: suppliers list either.
-  const secondCodes = new Map<string, InventoryItem | undefined>()
-  for (const item of items) {
-    const code = scannedCode(item.gtin ?? '')
-    if (SCANNED.test(code) && !shared.has(code))
-      secondCodes.set(code, secondCodes.has(code) ? undefined : item)
-  }
   const named = new Map<string, InventoryItem | undefined>()
   for (const item of items) {
     const name = plain(nameWithSize(item.name, item.variant_name))
@@ -313,7 +306,6 @@ export function skuFinder(items: readonly InventoryItem[]) {
       variants.get(code) ??
       variants.get(withoutZeros(code)) ??
       scanned.get(scannedCode(code)) ??
-      secondCodes.get(scannedCode(code)) ??
       (other ? undefined : meant) ??
       (record && [record.name, fullName].some((name) => code && code === plain(name))
         ? named.get(plain(fullName))
@@ -324,8 +316,7 @@ export function skuFinder(items: readonly InventoryItem[]) {
 
 /** The row has the product's barcode in place of its SKU. */
 const isListedByCode = ({ sku }: ImportRow['record'], item: InventoryItem) =>
-  SCANNED.test(asScanned(sku ?? '')) &&
-  [item.barcode, item.gtin].some((code) => code && scannedCode(code) === scannedCode(sku ?? ''))
+  SCANNED.test(asScanned(sku ?? '')) && scannedCode(sku ?? '') === codeOf(item)
 
 /** Suppliers list goods by their barcodes, under names that shoppers wouldn't understand. */
 const hasSuppliersName = (record: ImportRow['record'], item: InventoryItem) =>
@@ -508,13 +499,8 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
       editedProducts.add(edit)
       return true
     }
-    const targets = new Set(given)
-    // A second code of the same goods replaces none that they have.
-    if (existing?.tracking_mode === 'quantity' && row.otherCodes.length > 0)
-      for (const field of ['barcode', 'gtin'] as const)
-        if (!existing[field] && record[field]) targets.add(field)
     const changes = existing
-      ? [...targets].filter(
+      ? [...given].filter(
           (target) =>
             !(
               target === 'name' &&

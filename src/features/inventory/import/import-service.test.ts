@@ -18,7 +18,6 @@ import {
   misplacedRows,
   namesApart,
   productUpdates,
-  skuFinder,
   staysOnSale,
 } from './import-plan.ts'
 import type { ImportRun } from './import-service.ts'
@@ -587,30 +586,6 @@ describe('a file about goods that are there', () => {
       misplacedRows((await list(...names)).previewed).map(({ record }) => record.name)
     expect(await misplacedIn('Pen', 'Eraser', 'Glue', 'Book')).toEqual(['Glue'])
     expect(await misplacedIn('PEN', 'Glue stick', 'Book')).toEqual([])
-  })
-
-  test('keeps two codes of the same goods, finds them by either, and says which others are left out', async () => {
-    const [first = '', second = '', third = ''] = ['4006381333931', '5012345678900', '4006381333948']
-    const list = (...cells: string[]) => imported(cells.map((GTIN) => ({ GTIN })))
-    const cells = [`${first}, ${second}`, '', `50063813 / 50063820 / ${third}`]
-    await service.runImport(await list('', third))
-    const { refusals } = await service.runImport({ ...(await list(...cells)), actions: overwrite })
-    const { items } = await reading.readStoreCatalogue(shop.id)
-    expect(items.map(({ gtin, barcode }) => [gtin, barcode])).toEqual([
-      [first, second],
-      [third, null],
-      ['50063813', '50063820'],
-    ])
-    expect(refusals).toMatchObject([{ row: 3, reason: expect.stringContaining(`so ${third} is left out`) }])
-    const again = await list(...cells)
-    expect(again.previewed.map(({ changedFields }) => changedFields)).toEqual([[], [], []])
-    const find = skuFinder(items)
-    expect([first, second, third, '50063813'].map((code) => find(code)?.name)).toEqual([
-      'Thing 1',
-      'Thing 1',
-      'Thing 2',
-      'Thing 3',
-    ])
   })
 
   test('takes the sections of a bookshop for kinds of books, and leaves its other goods where they belong', async () => {

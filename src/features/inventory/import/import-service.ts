@@ -102,18 +102,6 @@ const keptStock = (row: PlannedRow) =>
     ? [failureOf(row, `The stock stays at ${row.existing.stock}, as the file has less than 0`)]
     : []
 
-/** What the report says of codes for which the product has no room. */
-function unkeptCodes(row: PlannedRow) {
-  const { existing, given, otherCodes, record } = row
-  const kept = (['barcode', 'gtin'] as const).map((field) =>
-    given.has(field) ? record[field] : existing?.[field] || record[field],
-  )
-  const codes = otherCodes.filter((code) => !kept.includes(code))
-  return codes.length > 0
-    ? [failureOf(row, `A product has two codes at most, so ${codes.join(', ')} is left out`)]
-    : []
-}
-
 interface Tally {
   groups: Map<string, string>
   categoryNames: ReadonlyMap<string, string>
@@ -141,7 +129,6 @@ function countAnswers(
     outcome.imported++
     outcome.refusals.push(
       ...keptStock(row),
-      ...unkeptCodes(row),
       ...answer.refusedFields.map((reason) => failureOf(row, customFieldErrorText(reason))),
     )
     const hasProduct = row.group && groups.has(row.group)

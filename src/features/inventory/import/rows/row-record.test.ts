@@ -250,12 +250,6 @@ test.each<[Record<string, string>, object]>([
   [{ Barcode: "'741360637603" }, { barcode: '741360637603' }],
   [{ Barcode: "'011, '022" }, { scannedBarcodes: ['011', '022'] }],
   [{ GTIN: "'0741360637603" }, { gtin: '0741360637603' }],
-  [{ GTIN: '4006381333931, 50063813' }, { gtin: '4006381333931', barcode: '50063813' }],
-  [{ Barcode: '978-0-14-118688-7 / 4006381333931' }, { barcode: '9780141186887', gtin: '4006381333931' }],
-  [
-    { Barcode: '50063813', GTIN: '50063813;4006381333931' },
-    { barcode: '50063813', gtin: '4006381333931' },
-  ],
   [{ Category: 'phones' }, { category_id: 'id of Smartphones' }],
   [{ Category: 'Sheds' }, { category_id: 'Sheds' }],
   [{ 'Barcode Type': 'ean13' }, { barcode_type: 'EAN13' }],

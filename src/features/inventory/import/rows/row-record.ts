@@ -6,7 +6,6 @@ import {
   type BarcodeType,
   isBookNumber,
   isRoundedCode,
-  SCANNED,
 } from '@/services/products/barcode-types'
 import { isNoPieceCount, isPercentage, parseLooseNumber } from '@/services/products/files/loose-number'
 import { withoutCode } from '@/services/products/files/without-code'
@@ -89,8 +88,6 @@ export interface ImportRow {
   shortened: { barcode?: string; gtin?: string }
   /** The text for which a category of another name was found. */
   guessedFrom?: string
-  /** What else all pieces have, beside the first code of their cell. */
-  otherCodes: readonly string[]
 }
 
 /** Corrected texts of one row, by field. */
@@ -177,15 +174,6 @@ function readBarcodes(text: string): Partial<ImportRowRecord> & { unreadable: st
   return { barcode: null, tracking_mode: 'barcode', scannedBarcodes: codes, stock: 0, unreadable }
 }
 
-/** Old tills list the codes of all editions and packagings of the same goods in one cell. */
-function codesOfSameGoods(cell: string): string[] {
-  const codes = withoutApostrophe(cell)
-    .split(/[\s,;/|]+/)
-    .filter(Boolean)
-    .map(asScanned)
-  return codes.length > 1 && codes.every((code) => SCANNED.test(code)) ? [...new Set(codes)] : []
-}
-
 const barcodeType = (text: string) => BARCODE_TYPES.find(({ value }) => value === text.toUpperCase())?.value
 
 /** A row while its cells are read. */
@@ -197,7 +185,6 @@ interface RowDraft {
   guessedFrom?: string
   /** What the file calls a category that there isn't. */
   unfiled?: string
-  otherCodes: string[]
 }
 
 interface Cell {
@@ -261,22 +248,10 @@ function readCell(
     if (readCode(text).shortened || (!isFixed && isRoundedCode(withoutApostrophe(text)))) {
       row.shortened[target] = text
       givenTargets.delete(target)
-    } else if (target === 'gtin') {
-      const [gtin = withoutApostrophe(text), ...otherCodes] = codesOfSameGoods(text)
-      record.gtin = gtin
-      row.otherCodes.push(...otherCodes)
-    }
+    } else if (target === 'gtin') record.gtin = withoutApostrophe(text)
   } else {
     record[target] = text
   }
-}
-
-/** The till finds goods by their barcode and by their GTIN. */
-function placeOtherCode({ record, otherCodes }: RowDraft): void {
-  const code = otherCodes.find((one) => one !== record.barcode && one !== record.gtin)
-  if (!code || record.scannedBarcodes) return
-  if (!record.barcode) record.barcode = code
-  else if (!record.gtin || record.gtin === record.barcode) record.gtin = code
 }
 
 /** A book's own number tells more than the section that it stands in, such as "Travel" or "Music". */
@@ -331,7 +306,7 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
     }
     const givenTargets = new Set<ImportTarget>()
     const unreadable: string[] = []
-    const row: RowDraft = { record, givenTargets, unreadable, shortened: {}, otherCodes: [] }
+    const row: RowDraft = { record, givenTargets, unreadable, shortened: {} }
 
     for (const { targetField: target, dataType, column, label, sourceField } of targetsOf(fixes)) {
       const isNumber = dataType === 'number'
@@ -373,16 +348,12 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
 
     const barcode = fixes?.get('barcode')?.trim() ?? (cells[columnOf.get('barcode') ?? -1] ?? '').trim()
     if (barcode && !row.shortened.barcode) {
-      // With commas between them, they are those of single units.
-      const [firstCode, ...otherCodes] = barcode.includes(',') ? [] : codesOfSameGoods(barcode)
-      row.otherCodes.push(...otherCodes)
-      const { unreadable: codes, ...barcodes } = readBarcodes(firstCode ?? barcode)
+      const { unreadable: codes, ...barcodes } = readBarcodes(barcode)
       if (barcodes.scannedBarcodes) record.listed_stock = record.stock
       Object.assign(record, barcodes)
       unreadable.push(...codes)
       if (!record.barcode && !record.scannedBarcodes) givenTargets.delete('barcode')
     }
-    placeOtherCode(row)
     fileAsBook(row, categories)
     for (const target of ['stock', 'threshold'] as const) {
       const count = record[target] || 0
@@ -400,7 +371,6 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
       unreadable,
       shortened: row.shortened,
       guessedFrom: row.guessedFrom,
-      otherCodes: row.otherCodes,
     }
   }
 }
