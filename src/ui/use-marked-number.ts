@@ -1,12 +1,16 @@
 import { useRef } from 'react'
 import type { InputProps } from '@/ui/input'
 
+/** Less than a digit: a hand that clicks may move by so much. */
+const SLIP_PX = 5
+
 type Handlers = Pick<InputProps, 'onFocus' | 'onMouseDown' | 'onMouseUp' | 'onInput'>
 
 /** Marks a number that gets the focus. Whoever goes there means another one: a 3 typed beside "1" would be 13. */
 export function useMarkedNumber({ onFocus, onMouseDown, onMouseUp, onInput }: Handlers): Required<Handlers> {
   /** Neither clicked nor typed in since it got the focus. */
   const isUntouched = useRef(false)
+  const pressedAt = useRef(0)
   return {
     onFocus(event) {
       onFocus?.(event)
@@ -15,6 +19,7 @@ export function useMarkedNumber({ onFocus, onMouseDown, onMouseUp, onInput }: Ha
     },
     onMouseDown(event) {
       onMouseDown?.(event)
+      pressedAt.current = event.clientX
       const isPlain = event.button === 0 && !event.ctrlKey && !event.shiftKey
       if (!isPlain || event.detail > 1) return
       // A mark that is there when the mouse moves is dragged along: the number would end up in the next box.
@@ -24,8 +29,9 @@ export function useMarkedNumber({ onFocus, onMouseDown, onMouseUp, onInput }: Ha
     onMouseUp(event) {
       onMouseUp?.(event)
       const { selectionStart, selectionEnd } = event.currentTarget
+      const isClick = selectionStart === selectionEnd || Math.abs(event.clientX - pressedAt.current) < SLIP_PX
       // The first click marks it, also where a dialog or Tab had. The next one places the cursor.
-      if (isUntouched.current && selectionStart === selectionEnd) {
+      if (isUntouched.current && isClick) {
         event.preventDefault()
         event.currentTarget.select()
       }

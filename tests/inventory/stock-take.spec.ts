@@ -197,4 +197,17 @@ test('a number that the mouse is drawn over stays in its box', async ({ page }) 
     await expect(cost).toHaveValue('1')
     await cost.focus()
   }
+
+  // A click whose mouse slips over a part of a digit still means the whole number.
+  const box = await price.boundingBox()
+  if (!box) throw new Error('The price is not on the page')
+  for (let x = box.x + 8; x < box.x + 40; x += 4) {
+    await page.mouse.move(x, box.y + box.height / 2)
+    await page.mouse.down()
+    await page.mouse.move(x + 3, box.y + box.height / 2)
+    await page.mouse.up()
+    await page.keyboard.insertText('140')
+    await expect(price).toHaveValue('140')
+    await cost.focus()
+  }
 })

@@ -421,7 +421,8 @@ test('the decision on an agency’s request becomes its notice, and the client i
     await value('select body from agency_applicant_notices where subject_id = $1', entry.request_id),
   ).toContain('Too new')
   expect(await sql('select from stores where id = $1 and b2b_enabled', shop.id)).toEqual([])
-  expect(await mailsAbout('Client Crates')).toEqual([])
+  const subjects = (await mailsAbout('Client Crates')).map(({ subject }) => subject)
+  expect(subjects).toEqual(['North now looks after Client Crates'])
 })
 
 test('a forwarded supplier application goes back to its agency, or is approved with an invitation', async () => {

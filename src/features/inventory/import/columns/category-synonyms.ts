@@ -1,7 +1,7 @@
 /** Synonyms of the platform's categories. On a tie the earlier one wins. */
 export const CATEGORY_SYNONYMS: readonly (readonly [category: string, synonyms: readonly string[]])[] = [
   // Before those of people's food and children's toys.
-  ['Pet Supplies', 'dog food, cat food, dog toys, cat toys'],
+  ['Pet Supplies', 'dog food, cat food, bird food, fish food, dog toys, cat toys'],
   [
     'Electronics',
     'electronics, electronic, tv, tvs, television, televisions, monitor, monitors, display, displays, home theater, projector, projectors',
