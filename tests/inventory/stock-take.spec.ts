@@ -185,10 +185,10 @@ test('a number that the mouse is drawn over stays in its box', async ({ page }) 
   // At first it isn't marked, then the click has marked it.
   for (const typed of ['120', '130']) {
     if (typed === '130') await price.click()
-    const from = await price.boundingBox()
+    // Waits until the page stands still.
+    await price.hover({ position: { x: 4, y: 12 } })
     const to = await cost.boundingBox()
-    if (!from || !to) throw new Error('The boxes are not on the page')
-    await page.mouse.move(from.x + 2, from.y + from.height / 2)
+    if (!to) throw new Error('The cost is not on the page')
     await page.mouse.down()
     await page.mouse.move(to.x + to.width / 2, to.y + to.height / 2, { steps: 8 })
     await page.mouse.up()
