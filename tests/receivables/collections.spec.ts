@@ -117,6 +117,22 @@ test('an invoice with product lines is mailed and paid', async ({ page }) => {
   ])
 })
 
+test('whoever deletes an invoice hears of the payment that a colleague records meanwhile', async ({ page }) => {
+  const store = await openStore()
+  const collections = () => connect(keys().service).from('collections')
+  const owed = { store_id: store.id, amount: 100, due_date: '2999-01-01', description: 'Repair' }
+  await collections().insert(owed).throwOnError()
+  await signIn(page, store, '/collections')
+  await press(page, 'Delete Collection')
+  const question = page.getByRole('alertdialog')
+  await expect(question).toContainText('Delete this collection?')
+  await collections().update({ amount_paid: 30 }).eq('store_id', store.id).throwOnError()
+  await press(page, 'Delete')
+  await expect(question).toContainText(/Delete collection with payments\?.*70\.00 from revenue/)
+  await press(page, 'Delete')
+  await expect(page.getByText('No collections found.')).toBeVisible()
+})
+
 test('on a phone an invoice shows a price in full beside a large amount', async ({ page }) => {
   const store = await openStore()
   await page.setViewportSize({ width: 390, height: 844 })
