@@ -144,6 +144,8 @@ test('on a phone an invoice shows a price in full beside a large amount', async 
   await price.fill('1250000.00')
   await expect(page.getByText(/^Total .*12,500,000\.00$/)).toBeVisible()
   expect(await price.evaluate((field) => field.scrollWidth - field.clientWidth)).toBe(0)
+  await page.getByLabel('Issue Date').fill('2999-12-28')
+  await expect(page.getByText('This day is still to come')).toBeVisible()
 })
 
 test('saving the invoice settings leaves alone what was not edited, and payment methods keep their order', async ({
