@@ -117,7 +117,9 @@ test('an invoice with product lines is mailed and paid', async ({ page }) => {
   ])
 })
 
-test('whoever deletes an invoice hears of the payment that a colleague records meanwhile', async ({ page }) => {
+test('whoever deletes an invoice hears of the payment that a colleague records meanwhile', async ({
+  page,
+}) => {
   const store = await openStore()
   const collections = () => connect(keys().service).from('collections')
   const owed = { store_id: store.id, amount: 100, due_date: '2999-01-01', description: 'Repair' }
