@@ -49,7 +49,7 @@ test('an invoice with product lines is mailed and paid', async ({ page }) => {
   await press(page, 'Add Collection')
   await press(page, 'Add customer')
   await page.getByPlaceholder('Enter customer name').fill('Lantern Studio')
-  await page.getByPlaceholder('Enter email address').fill(buyer)
+  await page.getByPlaceholder('Enter email address').fill(`typo-${buyer}`)
   await page.getByPlaceholder('Enter phone number').fill('0700')
   await press(page, 'Add Customer')
   await press(page, 'Add product')
@@ -72,6 +72,8 @@ test('an invoice with product lines is mailed and paid', async ({ page }) => {
   await expect(page.getByLabel('Tax %')).toHaveValue('16')
   await press(page, 'Update')
 
+  // Corrected since the list was read.
+  await service.from('customers').update({ email: buyer }).match({ store_id }).throwOnError()
   await press(page, 'Generate Invoice')
   expect(await downloadedText(page, 'Generate & Download')).toMatch(
     /^Invoice-INV-00001\.pdf .*Biashara Street 14.*TOTAL DUE: \D+69\.60/,
