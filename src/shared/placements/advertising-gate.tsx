@@ -17,9 +17,7 @@ interface AdvertisingGateProps {
 /** Before they fill in what would be refused. */
 function ApprovalNotice() {
   if (useListingStatus()?.marketplace_status !== 'pending_approval') return null
-  return (
-    <Notice className="mb-4">You can take part once the marketplace has approved your store.</Notice>
-  )
+  return <Notice className="mb-4">You can take part once the marketplace has approved your store.</Notice>
 }
 
 /** For a merchant's pages that need an open store on a marketplace with advertising turned on. */
