@@ -40,6 +40,20 @@ function nameParents(file: Table): Table {
   }
 }
 
+/** Goods without SKUs can go by their ids. Then their parents go by what the sizes call them there too. */
+function nameParentIds(file: Table): Table {
+  const at = columnsOf(file.headers, 'id', 'type', 'sku', 'parent')
+  if (!at) return file
+  return {
+    ...file,
+    rows: file.rows.map((cells) => {
+      const name = cells[at.sku]?.trim()
+      const isParent = /^variable\b/i.test(cells[at.type]?.trim() ?? '')
+      return name && isParent ? cells.with(at.id, name) : cells
+    }),
+  }
+}
+
 /** A product's row lists its sizes, "sku=T-S,size=S|sku=T-M,size=M", whose own rows don't name it. */
 function nameConfigurations(file: Table): Table {
   const { headers, rows } = file
@@ -284,6 +298,7 @@ export const completeExport = <File extends Table>(
 ): File =>
   apply(
     completeRows(file),
+    nameParentIds,
     gatherPictures,
     countAvailable,
     (table) => groupByName(table, ownFields),

@@ -489,7 +489,12 @@ describe('checking a mapping', () => {
     const size = (SKU: string) => [...row({ SKU, Category: '' }), 'TEE']
     expect(check([parent, size('TEE-S'), size('TEE-M')], undefined, sizes)).toEqual([])
     // Nor does a later file without costs, as long as the store has the sizes.
-    const prices = file(['SKU', 'Price', 'Parent'], ['TEE', '', ''], ['TEE-S', '9', 'TEE'], ['TEE-M', '9', 'TEE'])
+    const prices = file(
+      ['SKU', 'Price', 'Parent'],
+      ['TEE', '', ''],
+      ['TEE-S', '9', 'TEE'],
+      ['TEE-M', '9', 'TEE'],
+    )
     const blocks = (known: RegExp) =>
       validateMapping(prices, buildInitialMappings(prices, []), (sku) => known.test(sku)).some(isBlocking)
     expect([blocks(/^TEE-/), blocks(/^TEE-S/)]).toEqual([false, true])

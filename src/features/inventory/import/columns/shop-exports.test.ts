@@ -26,10 +26,12 @@ const NO_DETAILS = {
 }
 
 /** What an untouched export would bring, with the merchant's answers to what it leaves open. */
-function open(lines: string[], answers: Pick<ImportFile, 'category' | 'stock'> = {}) {
+function open(lines: string[], answers: Pick<ImportFile, 'category' | 'stock'> = {}, skuColumn?: string) {
   const read = completeExport({ ...parseCsvText(lines.join('\n')), filename: 'export.csv' })
   const file = { ...read, ...answers }
-  const mappings = buildInitialMappings(file, [])
+  const mappings = buildInitialMappings(file, []).map((mapping) =>
+    skuColumn && mapping.targetField === 'sku' ? { ...mapping, sourceField: skuColumn } : mapping,
+  )
   const readRow = rowReader(file, mappings, categoryFinder(CATEGORIES))
   const rows = planImport(
     file.rows.map((_, index) => readRow(index + 1)),
@@ -386,6 +388,29 @@ test.each([
 ])("a product's pictures that %s are its own, and the sizes keep theirs", (_, lines, expected) => {
   expect(open(lines).pictures).toEqual(expected)
 })
+
+test.each(['', 'HOOD'])(
+  'sizes without SKUs go by their ids, and get the rest from their parent "%s"',
+  (sku) => {
+    const { rows } = open(
+      [
+        'ID,Type,SKU,Name,Regular price,Cost,Stock,Categories,Parent,Attribute 1 value(s)',
+        `7,variable,${sku},Hoodie,,,,Clothing,,"Red, Blue"`,
+        `8,variation,,Hoodie - Red,18,9,3,,${sku || 'id:7'},Red`,
+        `9,variation,,Hoodie - Blue,18,9,4,,${sku || 'id:7'},Blue`,
+        '10,simple,,Cap,12,5,2,Clothing,,',
+      ],
+      {},
+      'ID',
+    )
+    expect(rows).toEqual([
+      'details',
+      '8|Hoodie|Red|18|9|3||Clothing',
+      '9|Hoodie|Blue|18|9|4||Clothing',
+      '10|Cap||12|5|2||Clothing',
+    ])
+  },
+)
 
 test('what is called "in stock" may be counts', () => {
   const { blocks, rows } = open([
