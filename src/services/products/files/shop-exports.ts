@@ -1,3 +1,4 @@
+import { decodeEntities } from '../../../foundation/text/html-entities.ts'
 import { COLUMN_NAMES, headerWords, isOptionInFile } from '../column-names.ts'
 import { columnsOf, type Table, textsIn, withColumn } from './file-columns.ts'
 import { attributeColumns, groupByName, VARIANT_NAMES } from './group-by-name.ts'
@@ -172,6 +173,22 @@ function restoreLineBreaks(file: Table): Table {
   }
 }
 
+/** The same system writes "&amp;" in names and categories, and not only in its texts, which are HTML. */
+function decodeNames(file: Table): Table {
+  const at = columnsOf(file.headers, 'name', 'type', 'sku', 'regular price')
+  if (!at) return file
+  const kept = new Set([
+    at.sku,
+    ...['description', 'short description', 'parent'].map((name) => columnsOf(file.headers, name)?.[name]),
+  ])
+  return {
+    ...file,
+    rows: file.rows.map((cells) =>
+      cells.map((text, column) => (kept.has(column) ? text : decodeEntities(text))),
+    ),
+  }
+}
+
 /** A product can be published by its channels, and be a draft or archived all the same: no shopper sees it. */
 function hideUnfinished(file: Table): Table {
   const at = columnsOf(file.headers, 'handle', 'published', 'status')
@@ -299,6 +316,7 @@ export const completeExport = <File extends Table>(
   apply(
     completeRows(file),
     nameParentIds,
+    decodeNames,
     gatherPictures,
     countAvailable,
     (table) => groupByName(table, ownFields),

@@ -431,6 +431,16 @@ test.each([
   expect(rows[0]?.[3]).toBe(text)
 })
 
+test('names and categories with "&amp;" are read as they were typed', () => {
+  const { rows, missing } = open([
+    'Type,SKU,Name,Description,Regular price,Cost,Stock,Categories',
+    'simple,A,Salt &amp; Pepper,<p>Salt &amp; Pepper</p>,9,4,2,Clothing',
+    'simple,B,Kid&#8217;s Cap,,9,4,2,Wigs &amp; Masks',
+  ])
+  expect(rows[0]).toBe('A|Salt & Pepper||9|4|2||Clothing')
+  expect(missing.categories).toEqual(['Wigs & Masks'])
+})
+
 test('drafts and archived products are published by no channel', () => {
   const { rows } = completeExport({
     headers: ['Handle', 'Published', 'Variant Price', 'Status'],
