@@ -213,6 +213,7 @@ describe('finding columns', () => {
     [['Wholesale price', 'Unit cost'], ['8', '5'], ['7', '4'], { cost_price: 'Unit cost' }],
     [['Wholesale cost', 'Price'], ['5', '8'], ['4', '7'], { cost_price: 'Wholesale cost', price: 'Price' }],
     [['Price ex VAT', 'Price inc VAT'], ['10', '12'], ['20', '24'], { price: 'Price inc VAT' }],
+    [['Price', 'Price inc VAT'], ['10', '12'], ['20', '24'], {}, ['price']],
     [['Cost', 'New cost'], ['10', '11'], ['20', '22'], { cost_price: 'New cost' }],
     [['Cost ex GST', 'Cost inc GST'], ['10', '11'], ['20', '22'], {}, ['cost_price']],
     // Names, and not the codes or line numbers beside them.

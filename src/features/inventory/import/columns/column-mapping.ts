@@ -425,10 +425,14 @@ export function buildInitialMappings(
     priceAmong(isNew) ?? (ownPrice?.isGuess ? undefined : ownPrice) ?? storesPrice ?? anyPrice
   const normalPrice =
     (isReduced(namedPrice?.header ?? '') ? priceAmong(isNormalPrice) : undefined) ?? namedPrice
+  const priceWords = headerWords(normalPrice?.header ?? '')
+  // A mere "Price" beside "Price incl. VAT" lacks the tax.
   const priceMatch =
-    (taxedOtherwise.test(headerWords(normalPrice?.header ?? ''))
-      ? priceAmong((header) => taxed.test(headerWords(header)))
-      : undefined) ?? normalPrice
+    priceAmong(
+      (header) =>
+        taxed.test(headerWords(header)) &&
+        (taxedOtherwise.test(priceWords) || headerWords(header).startsWith(priceWords)),
+    ) ?? normalPrice
   const price = priceMatch?.header
   const sku = among('sku', () => true)
   const skuMatch = SKU.test(headerWords(sku?.header ?? '')) ? sku : (among('sku', isOwnSku) ?? sku)
