@@ -1,5 +1,6 @@
 import { isYes } from '../../../src/foundation/files/spreadsheet-text.ts'
 import { CURRENCIES, currencyNamedIn } from '../../../src/foundation/money/currencies.ts'
+import { decodeEntities } from '../../../src/foundation/text/html-entities.ts'
 import type { OwnedField } from '../../../src/services/integrations/field-ownership.ts'
 import { pictureAddressesIn } from '../../../src/services/media/picture-addresses.ts'
 import { asScanned, isRoundedCode } from '../../../src/services/products/barcode-types.ts'
@@ -26,7 +27,6 @@ import {
 } from '../../../src/services/products/sale-period.ts'
 import { nameOfSizes } from '../../../src/services/products/size-names.ts'
 import { asText, type Fields, isRecord } from '../json.ts'
-import { decodeEntities } from './html-entities.ts'
 import { MOST_COLUMNS, tooWide } from './parse-feed.ts'
 import { pause } from './pause.ts'
 
