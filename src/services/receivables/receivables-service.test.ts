@@ -100,6 +100,19 @@ test('a receivable is part paid, falls overdue and is written off', async () => 
   await expect(save({ id })).rejects.toThrow('deleted meanwhile')
 })
 
+test('the list and its figures are read anew when the page is opened again', async () => {
+  const { appQueryClient } = await import('@/foundation/backend/query-client')
+  const request = { filters: { search: '', status: 'pending' }, sort: null, from: 0, to: 9 }
+  const open = async () => [
+    (await appQueryClient.fetchQuery(service.collectionsQuery(shop.id, request))).total,
+    (await appQueryClient.fetchQuery(service.collectionSummaryQuery(shop.id))).collected,
+  ]
+  const id = await save()
+  expect(await open()).toEqual([1, 0])
+  await pay(id, 100)
+  expect(await open()).toEqual([0, 100])
+})
+
 test("the due day ends in the store's zone", async () => {
   const due_date = new Date().toLocaleDateString('en-CA', { timeZone: 'Pacific/Pago_Pago' })
   const id = await save({ due_date })
