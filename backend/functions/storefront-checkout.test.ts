@@ -481,6 +481,17 @@ test('the mail on a shipped order lists what is in the parcel, not what was retu
   expect(await sql(seen, orders[0].id)).toEqual([{ refunded: 1100 }])
 })
 
+test('who pays on delivery reads what to have ready, delivery included', async () => {
+  await sql(`update deployment_config set mode = 'standard'`)
+  const [seller, checkout] = [await openSeller(), openCheckout()]
+  await seller.chargeDelivery(200)
+  const { orders } = await checkout.place([seller.item], deliveredTo(-1.29))
+  await seller.change(orders[0].id, { order_status: 'shipped' }).throwOnError()
+  expect((await checkout.mails()).map(({ text }) => text)).toEqual([
+    expect.stringContaining('KES 1,000\nDelivery, taxes and discounts: KES 200\nTotal: KES 1,200\n'),
+  ])
+})
+
 test('a store’s message about an order leads its customer to the order, and nobody else', async () => {
   const seller = await openSeller()
   const checkout = openCheckout()

@@ -126,7 +126,10 @@ language sql stable as $$
   union all
   select paid_at, null, 0, 0, revenue - case when value > 0 then greatest(0, revenue - shipping) else 0 end from online_sales
   union all
-  select coalesce(r.processed_at, r.created_at), i.inventory_id, -i.quantity_returned,
+  -- What is charged for a free unit that stays was earned with that unit.
+  select coalesce(r.processed_at, r.created_at),
+    coalesce(i.inventory_id, (select inventory_id from public.sale_items where store_id = store and id = i.source_item_id)),
+    -i.quantity_returned,
     case when i.restocked then -i.quantity_returned else 0 end, i.tax_amount - i.return_amount
   from public.returns r join public.return_items i on i.return_id = r.id
   left join public.online_orders o on o.id = r.online_order_id
@@ -193,17 +196,16 @@ begin
     select coalesce(jsonb_agg(jsonb_build_object(
       'id', b.id, 'sku', coalesce((
         select sku from product_variants where id = app.default_variant(p_store_id, b.id)), 'N/A'),
-      'name', coalesce(p.name, 'Product ' || left(b.id::text, 8)),
-      'category', coalesce(p.category, 'Unknown'), 'stockLevel', coalesce(p.stock, 0),
+      'name', case when p.id is null then 'Product ' || left(b.id::text, 8) else coalesce(nullif(p.name, ''), 'Untitled Product') end,
+      'category', case when p.id is null then 'Unknown' else coalesce(nullif(c.name, ''), 'Uncategorized') end,
+      'stockLevel', coalesce((
+        select sum(stock) from inventory_view where store_id = p_store_id and product_id = b.id), 0),
       'totalRevenue', round(b.revenue, 2), 'totalQuantity', b.quantity,
       'averagePrice', round(coalesce(b.revenue / nullif(b.quantity, 0), 0), 2),
-      'margin', case when p.name is null then 0 else round(app.percent(b.revenue - b.cost, b.revenue), 1) end
+      'margin', case when p.id is null then 0 else round(app.percent(b.revenue - b.cost, b.revenue), 1) end
     ) order by b.revenue desc, b.id), '[]')
-    from best b left join lateral (
-      select coalesce(nullif(i.name, ''), 'Untitled Product') as name,
-        coalesce(nullif(i.category_name, ''), 'Uncategorized') as category, sum(i.stock) as stock
-      from inventory_view i where i.store_id = p_store_id and i.product_id = b.id group by 1, 2
-    ) p on true);
+    from best b left join products p on p.store_id = p_store_id and p.id = b.id
+    left join categories c on c.store_id = p_store_id and c.id = p.category_id);
 end $$;
 select app.callable('report_top_products');
 comment on function report_top_products is '{{

@@ -125,20 +125,28 @@ $$;
 select app.callable('list_sellers');
 comment on function list_sellers is '{{ user_id: string; name: string; role: string | null }[]}';
 
-/** Quantity and revenue of each variant, before discounts on whole sales. Replacements in exchanges are no second sale. */
+/**
+ * Quantity and revenue of each variant, also of deleted ones, and of each text that an invoice bills without a product. Before
+ * discounts on whole sales. Replacements in exchanges are no second sale.
+ */
 create function sum_sold_items(p_store_id uuid, p_from timestamptz default null, p_until timestamptz default null) returns table (
   variant_id uuid, name text, sku text, category_name text, quantity numeric, revenue numeric, lines integer
 ) language sql stable set search_path = public as $$
-  select variant_sales.variant, app.variant_label(v.name, case when v.has_variants then v.variant_name end), v.sku,
-    v.category_name, variant_sales.quantity, variant_sales.revenue, variant_sales.lines
+  select variant_sales.variant,
+    coalesce(app.variant_label(p.name, case when p.has_variants then v.name end), variant_sales.own_text) as name, v.sku,
+    c.name as category_name, variant_sales.quantity, variant_sales.revenue, variant_sales.lines
   from (
-    select i.inventory_id as variant, sum(i.quantity) as quantity, sum(i.subtotal) as revenue, count(*)::integer as lines from sale_items i
+    select i.inventory_id as variant, case when i.inventory_id is null then nullif(i.items ->> 'name', '') end as own_text,
+      sum(i.quantity) as quantity, sum(i.subtotal) as revenue, count(*)::integer as lines
+    from sale_items i
     where i.store_id = p_store_id and i.created_at >= coalesce(p_from, '-infinity') and i.created_at <= coalesce(p_until, 'infinity')
       and i.sale_id not in (select id from sales where store_id = p_store_id and payment_method = 'exchange')
-    group by i.inventory_id
+    group by 1, 2
   ) variant_sales
-  left join inventory_view v on v.store_id = p_store_id and v.variant_id = variant_sales.variant
-  order by v.name, v.sku
+  left join product_variants v on v.store_id = p_store_id and v.id = variant_sales.variant
+  left join products p on p.store_id = p_store_id and p.id = v.product_id
+  left join categories c on c.store_id = p_store_id and c.id = p.category_id
+  order by 2, 3
 $$;
 select app.callable('sum_sold_items');
 comment on function sum_sold_items is '{{ variant_id: string | null; name: string | null; sku: string | null; category_name: string | null; quantity: number; revenue: number; lines: number }[]}';

@@ -199,6 +199,25 @@ test('a partial refund asks for its amount, and the order says what is still to 
   await expect(payment).toHaveValue('partially_refunded')
 })
 
+test('who refunds what the platform’s account took is told beforehand to hand out no money', async ({
+  page,
+}) => {
+  const store = await openStore()
+  const { id, order_number } = await placeOrder(store)
+  const paid = { payment_status: 'paid', paid_at: new Date().toISOString(), paid_to_platform: true }
+  await service().from('online_orders').update(paid).eq('id', id).throwOnError()
+  await signIn(page, store, '/orders')
+  const payment = page.getByLabel(`Payment status for ${order_number}`, { exact: true })
+  for (const [status, role] of [
+    ['partially_refunded', 'dialog'],
+    ['refunded', 'alertdialog'],
+  ] as const) {
+    await payment.selectOption(status)
+    await expect(page.getByRole(role)).toContainText('pay nothing out yourself')
+    await page.getByRole(role).getByRole('button', { name: 'Cancel' }).click()
+  }
+})
+
 test('cancelling a shipped, partially refunded order says what becomes of the payment and the goods', async ({
   page,
 }) => {

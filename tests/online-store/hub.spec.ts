@@ -262,6 +262,8 @@ test('a split shift, a closure and thresholds are saved', async ({ page }) => {
   await expect(page.getByRole('dialog')).toBeHidden()
   await page.getByLabel('Small order threshold').fill('500')
   await page.getByLabel('Small order fee').fill('50')
+  // The question whether to leave is declined.
+  await page.getByRole('tab', { name: 'Reviews' }).click()
   await changeElsewhere(store, { online_store_status: 'closed' })
   await button(page, 'Save Settings').click()
   await expect(page.getByText('Store settings saved successfully')).toBeVisible()

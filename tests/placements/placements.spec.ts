@@ -101,7 +101,13 @@ test('a merchant joins the operator’s promotion and appears on its roster', as
   await expect(page.getByText('Promotion created').first()).toBeVisible()
 
   const seller = await browser.newPage({ baseURL: new URL(page.url()).origin })
-  await signIn(seller, await openStore(), '/marketplace-promos')
+  const store = await openStore()
+  const admit = (marketplace_status: string) =>
+    connect(keys().service).from('stores').update({ marketplace_status }).eq('id', store.id).throwOnError()
+  await admit('pending_approval')
+  await signIn(seller, store, '/marketplace-promos')
+  await expect(seller.getByText('once the marketplace has approved your store')).toBeVisible()
+  await admit('active')
   const card = seller.getByRole('listitem').filter({ hasText: name })
   await card.getByRole('button', { name: 'Opt in' }).click()
   await seller.getByLabel('Your co-fund share (%)').fill('25')

@@ -49,7 +49,7 @@ test('an invoice with product lines is mailed and paid', async ({ page }) => {
   await press(page, 'Add Collection')
   await press(page, 'Add customer')
   await page.getByPlaceholder('Enter customer name').fill('Lantern Studio')
-  await page.getByPlaceholder('Enter email address').fill(buyer)
+  await page.getByPlaceholder('Enter email address').fill(`typo-${buyer}`)
   await page.getByPlaceholder('Enter phone number').fill('0700')
   await press(page, 'Add Customer')
   await press(page, 'Add product')
@@ -72,6 +72,8 @@ test('an invoice with product lines is mailed and paid', async ({ page }) => {
   await expect(page.getByLabel('Tax %')).toHaveValue('16')
   await press(page, 'Update')
 
+  // Corrected since the list was read.
+  await service.from('customers').update({ email: buyer }).match({ store_id }).throwOnError()
   await press(page, 'Generate Invoice')
   expect(await downloadedText(page, 'Generate & Download')).toMatch(
     /^Invoice-INV-00001\.pdf .*Biashara Street 14.*TOTAL DUE: \D+69\.60/,
@@ -117,6 +119,24 @@ test('an invoice with product lines is mailed and paid', async ({ page }) => {
   ])
 })
 
+test('whoever deletes an invoice hears of the payment that a colleague records meanwhile', async ({
+  page,
+}) => {
+  const store = await openStore()
+  const collections = () => connect(keys().service).from('collections')
+  const owed = { store_id: store.id, amount: 100, due_date: '2999-01-01', description: 'Repair' }
+  await collections().insert(owed).throwOnError()
+  await signIn(page, store, '/collections')
+  await press(page, 'Delete Collection')
+  const question = page.getByRole('alertdialog')
+  await expect(question).toContainText('Delete this collection?')
+  await collections().update({ amount_paid: 30 }).eq('store_id', store.id).throwOnError()
+  await press(page, 'Delete')
+  await expect(question).toContainText(/Delete collection with payments\?.*70\.00 from revenue/)
+  await press(page, 'Delete')
+  await expect(page.getByText('No collections found.')).toBeVisible()
+})
+
 test('on a phone an invoice shows a price in full beside a large amount', async ({ page }) => {
   const store = await openStore()
   await page.setViewportSize({ width: 390, height: 844 })
@@ -128,6 +148,8 @@ test('on a phone an invoice shows a price in full beside a large amount', async 
   await price.fill('1250000.00')
   await expect(page.getByText(/^Total .*12,500,000\.00$/)).toBeVisible()
   expect(await price.evaluate((field) => field.scrollWidth - field.clientWidth)).toBe(0)
+  await page.getByLabel('Issue Date').fill('2999-12-28')
+  await expect(page.getByText('This day is still to come')).toBeVisible()
 })
 
 test('saving the invoice settings leaves alone what was not edited, and payment methods keep their order', async ({

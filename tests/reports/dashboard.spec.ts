@@ -1,4 +1,5 @@
 import { connect, expect, expectAccessible, keys, openStore, signIn, test } from '../support/fixtures.ts'
+import { sellForCash, shelve } from '../support/shop.ts'
 
 test('the dashboard follows its range and channel', async ({ page }) => {
   await signIn(page, 'owner')
@@ -81,4 +82,17 @@ test('a failed load shows no figures, and a retry brings them', async ({ page })
   await page.getByRole('button', { name: 'Try again' }).first().click()
   await expect(revenue).toContainText('0.00')
   await expect(page.getByRole('heading', { name: 'Get your store going' })).toBeVisible()
+})
+
+test('a dashboard that stays open shows what has been sold since', async ({ page }) => {
+  const store = await openStore()
+  const goods = await shelve(store, [{ name: 'Mug', price: 100 }])
+  await sellForCash(store, goods('Mug'), 100, { total: 100 })
+  await page.clock.install()
+  await signIn(page, store)
+  const revenue = page.getByRole('region', { name: 'Revenue', exact: true })
+  await expect(revenue).toContainText('100.00')
+  await sellForCash(store, goods('Mug'), 100, { total: 100 })
+  await page.clock.fastForward('11:00')
+  await expect(revenue).toContainText('200.00')
 })

@@ -323,3 +323,23 @@ test('the browser’s Back and a reload keep what was typed', async ({ page }) =
   await expect(main.getByLabel('Full Name')).toHaveValue('Amina Wanjiru')
   await expect(main.getByLabel('Phone')).toHaveValue('0733999888')
 })
+
+test('a checkout that is half done takes an address that is corrected in the account', async ({ page }) => {
+  const { goods } = await openSeller('Nakuru Lamps', 'Lamp', 300)
+  const shopper = await openShopper(goods)
+  const where = { full_name: 'Wanjiku', phone: '0712345678', city: 'Nairobi', country: 'Kenya' }
+  const address = { ...where, address_line1: '1 Moi Avenue', is_default: true }
+  const added = await shopper.client.rpc('save_shopper_address', { p_address: address }).throwOnError()
+  const toContact = page.getByRole('button', { name: 'Continue to Shipping' })
+  await page.goto(onHost('shop', '/login?redirect=/checkout'))
+  await shopper.signInTo(page)
+  await toContact.click()
+  await expect(page.getByLabel('Delivery Address')).toHaveValue('1 Moi Avenue')
+  await page.getByLabel('Phone').fill('0733999888')
+  const corrected = { p_address_id: added.data.id, p_address: { address_line1: '7 Biashara Street' } }
+  await shopper.client.rpc('save_shopper_address', corrected).throwOnError()
+  await page.reload()
+  await toContact.click()
+  await expect(page.getByLabel('Phone')).toHaveValue('0733999888')
+  await expect(page.getByLabel('Delivery Address')).toHaveValue('7 Biashara Street')
+})

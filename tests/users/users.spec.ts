@@ -78,6 +78,8 @@ test('a cashier is invited, sells, loses rights and is switched off, and the log
   await expect(giftCards).toBeChecked({ indeterminate: true })
   await giftCards.check()
   await giftCards.uncheck()
+  await openTab(page, 'Activity Log')
+  await openTab(page, 'Roles & Permissions')
   await expect(giftCards).not.toBeChecked()
   await expectAccessible(page)
   await press(page, 'Save Settings')

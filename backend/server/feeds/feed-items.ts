@@ -1,5 +1,6 @@
 import { isYes } from '../../../src/foundation/files/spreadsheet-text.ts'
 import { CURRENCIES, currencyNamedIn } from '../../../src/foundation/money/currencies.ts'
+import { decodeEntities } from '../../../src/foundation/text/html-entities.ts'
 import type { OwnedField } from '../../../src/services/integrations/field-ownership.ts'
 import { pictureAddressesIn } from '../../../src/services/media/picture-addresses.ts'
 import { asScanned, isRoundedCode } from '../../../src/services/products/barcode-types.ts'
@@ -26,7 +27,6 @@ import {
 } from '../../../src/services/products/sale-period.ts'
 import { nameOfSizes } from '../../../src/services/products/size-names.ts'
 import { asText, type Fields, isRecord } from '../json.ts'
-import { decodeEntities } from './html-entities.ts'
 import { MOST_COLUMNS, tooWide } from './parse-feed.ts'
 import { pause } from './pause.ts'
 
@@ -490,6 +490,12 @@ function dropUnreadable(columns: Columns): string[] {
   })
 }
 
+/** Goods are counted in pieces. Lists written by hand may weigh them, and are rounded; a program can send what is right. */
+function requireWholeStock(columns: Columns): void {
+  const stock = columns.get('stock') ?? pick(columns, VARIANT_FIELDS.stock.slice(1).map(String))
+  if (Number(stock) % 1 > 0) refuse('The stock is not a whole number.')
+}
+
 /** The first and last day of a sale price, where they have columns of their own. */
 function saleDatesIn(columns: Columns): string[] {
   const dates = SALE_DATE_COLUMNS.map((names) => line(pick(columns, names)))
@@ -711,6 +717,7 @@ export async function readRecords(
         const doubtful = settlePrices(columns, doubt)
         settleCounts(columns, doubt)
         const foreign = dropForeignPrices(columns, currency)
+        if (!isWrittenByHand) requireWholeStock(columns)
         const faults = isWrittenByHand ? dropUnreadable(columns) : []
         const item = {
           ...itemOf(columns, row, sku, countsAvailable),

@@ -28,17 +28,21 @@ const isPast = (trigger: Trigger, status: string) =>
 
 /** An order's items, one a line, and the button that leads to the order. What has been returned isn't on its way. */
 export async function describeOrder(backend: Backend, orderId: string, trigger: Trigger) {
-  const [row] = await backend.database.query<{ found: MailedOrder; status: string }>(
-    `select app.order_for_mail(id, only_kept => $2) as found, coalesce(order_status, 'pending') as status
-     from online_orders where id = $1`,
+  const [row] = await backend.database.query<{ found: MailedOrder; status: string; due: string | null }>(
+    `select app.order_for_mail(o.id, only_kept => $2) as found, coalesce(o.order_status, 'pending') as status,
+       case when o.marketplace_order_group_id is null and o.payment_status in ('pending', 'failed')
+         then app.order_amount(o, s, o.total_amount) end as due
+     from online_orders o join stores s on s.id = o.store_id where o.id = $1`,
     [orderId, trigger !== 'order_confirmation'],
   )
   if (!row) return { items: '', button: undefined, isPast: false }
   const { in_storefront, refunded } = row.found
-  // Only the confirmation gives the total that all lines add up to.
+  // Whoever pays on delivery had no confirmation, and needs to have the amount ready.
+  const total = trigger === 'order_shipped' && row.due ? [`Total: ${row.due}`] : []
+  // Other news than these give no total that all lines add up to.
   const lines =
-    trigger === 'order_confirmation'
-      ? orderLines(row.found)
+    trigger === 'order_confirmation' || total.length
+      ? [...orderLines(row.found), ...total]
       : [...orderLines({ ...row.found, others: null }), ...(refunded ? [`Refunded: ${refunded}`] : [])]
   return {
     items: lines.join('\n'),

@@ -6,6 +6,7 @@ import { useTabParam } from '@/shared/lists/use-tab-param'
 import { Button } from '@/ui/button'
 import { PageHeader } from '@/ui/page-header'
 import { TabPanel, Tabs } from '@/ui/tabs'
+import { mayLeave } from '@/ui/use-leave-guard'
 import type { CmsCategory } from './categories/categories-service'
 import { ContentCategoryFormModal } from './categories/content-category-form-modal'
 import { ContentCategoryList } from './categories/content-category-list'
@@ -63,6 +64,7 @@ export default function ContentManagementPage() {
         items={TABS}
         value={tab}
         onValueChange={(next) => {
+          if (!mayLeave()) return
           setTab(next)
           posts.setPage(1)
         }}

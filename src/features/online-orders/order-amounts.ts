@@ -48,3 +48,11 @@ export function deductionsOf(order: Discounted, promotionNames = ''): { label: s
     { label: 'Store credit applied', amount: storeCredit },
   ].filter((line) => line.amount !== 0)
 }
+
+/** Ends the questions before a refund: a customer at the counter would otherwise get the money twice. */
+export const platformRefundNote = (
+  order: Pick<OnlineOrder, 'marketplace_order_group_id' | 'paid_to_platform'>,
+) =>
+  order.marketplace_order_group_id || order.paid_to_platform
+    ? ' The operator of the platform sends the money back, so pay nothing out yourself.'
+    : ''

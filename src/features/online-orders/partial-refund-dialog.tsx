@@ -12,6 +12,7 @@ import { MoneyField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { moneyAmount } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
+import { platformRefundNote } from './order-amounts'
 
 const INVALID = 'Enter an amount above 0'
 const schema = z.object({ amount: moneyAmount(INVALID, z.number().positive(INVALID)) })
@@ -44,7 +45,7 @@ export function PartialRefundDialog({ order, onClose, onRefunded }: PartialRefun
       size="sm"
       form={form}
       title={`Refund part of ${order.order_number}`}
-      description={`The order came to ${formatPrice(order.total_amount)}${refunded ? `, and ${formatPrice(refunded)} of it is refunded already` : ''}. The amount counts for goods before delivery, and is booked with their tax. To refund all that is left, choose "Refunded" instead.${order.marketplace_order_group_id ? ' Check the amount: the marketplace sends it, and this cannot be undone.' : ''}`}
+      description={`The order came to ${formatPrice(order.total_amount)}${refunded ? `, and ${formatPrice(refunded)} of it is refunded already` : ''}. The amount counts for goods before delivery, and is booked with their tax. To refund all that is left, choose "Refunded" instead.${platformRefundNote(order)}${order.marketplace_order_group_id ? ' Check the amount: this cannot be undone.' : ''}`}
       submitLabel="Refund"
       submitDisabled={refunds.isPending}
       onClose={onClose}

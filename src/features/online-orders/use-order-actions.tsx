@@ -16,6 +16,7 @@ import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
 import { toast } from '@/ui/toast'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { platformRefundNote } from './order-amounts'
 import { OrderDetailDialog } from './order-detail-dialog'
 import { OrderNoteComposer, type OrderNoteEntry } from './order-note-composer'
 import { OrderPaidDialog } from './order-paid-dialog'
@@ -104,7 +105,7 @@ export function useOrderActions() {
       (await confirm({
         title: `Mark ${order.order_number} as ${getOrderStatusLabel(payment_status).toLowerCase()}?`,
         message: isRefund
-          ? 'This changes the order’s payment record and its accounting position. It sends no money: the order then says what is still to be sent. It leaves the stock as it is: once all goods are back, cancel the order too.'
+          ? `This changes the order’s payment record and its accounting position. It sends no money: the order then says what is still to be sent.${platformRefundNote(order)} It leaves the stock as it is: once all goods are back, cancel the order too.`
           : 'This takes the refunds of the order out of the books again.',
         confirmLabel: 'Confirm',
         tone: 'danger',

@@ -11,6 +11,7 @@ import { ReadOnlyWithout } from '@/shared/rights/read-only'
 import { Button, buttonStyles } from '@/ui/button'
 import { PageHeader } from '@/ui/page-header'
 import { TabPanel, Tabs } from '@/ui/tabs'
+import { mayLeave } from '@/ui/use-leave-guard'
 import { CollectionDialog } from './collections/collection-dialog'
 import { ProductCollections } from './collections/product-collections'
 import { StoreLocationSettings } from './delivery/store-location-settings'
@@ -80,7 +81,12 @@ export default function EcommercePage() {
               )
         }
       />
-      <Tabs label="E-commerce" items={SECTIONS} value={section} onValueChange={setSection}>
+      <Tabs
+        label="E-commerce"
+        items={SECTIONS}
+        value={section}
+        onValueChange={(next) => mayLeave() && setSection(next)}
+      >
         {SECTIONS.map(({ value, Body }) => (
           <TabPanel key={value} value={value}>
             {value === 'location' || value === 'settings' ? (

@@ -5,6 +5,7 @@ import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
+import { TODAYS_FIGURES } from '@/services/reports/todays-figures'
 import { getTodaySalesStats } from '@/services/sales/sales-service'
 import { buttonStyles } from '@/ui/button'
 import { FailedState } from '@/ui/failed-state'
@@ -28,7 +29,7 @@ export default function SalesPage() {
   const { formatPrice } = useCurrency()
   const maySell = usePermissions().hasPermission(PERMISSIONS.CREATE_SALES)
   const { catalogue } = useProducts()
-  const stats = useStoreQuery(['sales-today'], getTodaySalesStats, { staleTime: 0 })
+  const stats = useStoreQuery(['sales-today'], getTodaySalesStats, TODAYS_FIGURES)
 
   if (!isInitialized || (hasStore && (catalogue.isPending || stats.isPending))) {
     return <PageSkeleton statCards={4} body="table" />

@@ -5,6 +5,7 @@ import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import {
   type Collection,
   deleteCollection,
+  getCollectionById,
   getCollectionWithItems,
   writeOffCollection,
 } from '@/services/receivables/receivables-service'
@@ -30,6 +31,7 @@ function deletionQuestion(row: Collection, unpaid: string): ConfirmOptions {
 export function useCollectionActions() {
   const { formatPrice } = useCurrency()
   const { confirm, dialog } = useConfirmDialog()
+  const mayDelete = (row: Collection) => confirm(deletionQuestion(row, formatPrice(row.balance)))
   const [paying, setPaying] = useState<Collection | null>(null)
   const [invoicing, setInvoicing] = useState<Collection | null>(null)
 
@@ -44,7 +46,11 @@ export function useCollectionActions() {
     errorToast: refusalToast('Failed to write off collection. Please try again.'),
   })
   const deleting = useStoreMutation({
-    mutationFn: (storeId, id: string) => deleteCollection(id, storeId),
+    mutationFn: async (storeId, { id, amount_paid }: Collection) => {
+      const row = await getCollectionById(id, storeId)
+      // A colleague has recorded a payment, which the books would keep unmentioned.
+      if (row.amount_paid === amount_paid || (await mayDelete(row))) await deleteCollection(id, storeId)
+    },
     invalidates: [['collections']],
     errorToast: 'Failed to delete collection. Please try again.',
   })
@@ -53,7 +59,7 @@ export function useCollectionActions() {
     mayChange: usePermissions().mayDo('change_receivables'),
     openingId: opening.pendingInput,
     writingOffId: writingOff.pendingInput,
-    deletingId: deleting.pendingInput,
+    deletingId: deleting.pendingInput?.id,
     recordPayment: setPaying,
     generateInvoice: setInvoicing,
     edit: (row: Collection) => opening.mutate(row.id),
@@ -67,7 +73,7 @@ export function useCollectionActions() {
       }
     },
     async remove(row: Collection) {
-      if (await confirm(deletionQuestion(row, formatPrice(row.balance)))) deleting.mutate(row.id)
+      if (await mayDelete(row)) deleting.mutate(row)
     },
     dialogs: (
       <>

@@ -10,6 +10,7 @@ import { Button } from '@/ui/button'
 import { PageHeader } from '@/ui/page-header'
 import { PageSkeleton } from '@/ui/page-skeleton'
 import { TabPanel, Tabs } from '@/ui/tabs'
+import { mayLeave } from '@/ui/use-leave-guard'
 import { CreditFigures, ReturnFigures } from './return-figures'
 import { ReturnWindowSetting } from './return-window-setting'
 import { ReturnsNotesPanel } from './returns-notes-panel'
@@ -73,7 +74,7 @@ export default function ReturnsPage() {
           />
           {tab === 'returns' && <ReturnFigures />}
           {tab === 'credits' && <CreditFigures />}
-          <Tabs label="Returns" items={TABS} value={tab} onValueChange={setTab}>
+          <Tabs label="Returns" items={TABS} value={tab} onValueChange={(next) => mayLeave() && setTab(next)}>
             <TabPanel value="returns">
               <ReturnsTab returnsEnabled={isEnabled} onViewDetails={open} />
             </TabPanel>

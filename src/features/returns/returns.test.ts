@@ -319,6 +319,9 @@ test('a free unit is charged for when it stays while what it came with goes back
     '1 × Kettle: $55.00',
     'Kettle (kept, no longer free): -$55.00',
   ])
+  const everything = { p_from: null, p_to: null, p_channel: 'both', p_limit: 1, p_low_margin: 20 }
+  const { data: profit } = await backendClient.rpc('report_product_profit', { p_store_id: id, ...everything })
+  expect(profit?.best).toMatchObject([{ total_revenue: 50, total_cogs: 20, units_sold: 1 }])
   expect(await listReturnableSaleItems(id, sale)).toMatchObject([{ id: free.id, unit_price: 55 }])
   expect(await refund(await bringSome({ [free.id]: 1 }))).toBe(55)
   expect(await books('^RETURN$')).toEqual({ 1001: -110, 4004: 100, 2101: 10 })

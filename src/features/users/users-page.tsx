@@ -77,9 +77,11 @@ function StaffArea({ roles }: { roles: Role[] }) {
               onEdit={(edited) => setForm({ user: edited })}
             />
           </TabPanel>
-          <TabPanel value="roles">
-            <RolesTab roles={roles} currentUserRole={actorRole} />
-          </TabPanel>
+          {rights.roles && (
+            <TabPanel value="roles" keepsContents>
+              <RolesTab roles={roles} currentUserRole={actorRole} />
+            </TabPanel>
+          )}
           <TabPanel value="activity">
             <ActivityTab />
           </TabPanel>

@@ -12,6 +12,7 @@ import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { EmptyState } from '@/ui/empty-state'
 import { IconButton } from '@/ui/icon-button'
+import { Notice } from '@/ui/notice'
 import { ON_TABLETS } from '@/ui/on-tablets'
 import { PageHeader } from '@/ui/page-header'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
@@ -135,6 +136,9 @@ export default function CommissionRulesPage() {
       >
         {(rules) => (
           <>
+            {rules.every((rule) => !rule.is_active) && (
+              <Notice tone="warning">No rule is active: merchants pay no commission on new orders.</Notice>
+            )}
             <ListToolbar
               list={list}
               label="Search rules"

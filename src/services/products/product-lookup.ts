@@ -126,11 +126,13 @@ export async function getStockLevels(
   signal?: AbortSignal,
 ): Promise<Map<string, number>> {
   await setStoreContext(storeId)
-  const levels = backendClient
-    .from('inventory_view')
-    .select('variant_id, stock')
-    .eq('store_id', storeId)
-    .in('variant_id', variantIds)
-  const data = unwrap(await (signal ? levels.abortSignal(signal) : levels))
-  return new Map(data.map(({ variant_id, stock }) => [variant_id, stock]))
+  const rows = await readInBatches(variantIds, (batch) => {
+    const levels = backendClient
+      .from('inventory_view')
+      .select('variant_id, stock')
+      .eq('store_id', storeId)
+      .in('variant_id', batch)
+    return signal ? levels.abortSignal(signal) : levels
+  })
+  return new Map(rows.map(({ variant_id, stock }) => [variant_id, stock]))
 }

@@ -574,3 +574,13 @@ test('the catalogue, which travels by column, arrives as the rows that the view 
   const byVariant = (list: { variant_id: string }[]) => new Map(list.map((row) => [row.variant_id, row]))
   expect(byVariant(await service.getProducts(shop.id))).toEqual(byVariant(view.data))
 })
+
+test('the stocks of many sizes are asked for in addresses that fit through a proxy', async () => {
+  const { variantId } = await mug({}, { stock: 3 })
+  const others = Array.from({ length: 400 }, () => crypto.randomUUID())
+  const requests = vi.spyOn(globalThis, 'fetch')
+  expect(await lookup.getStockLevels([...others, variantId], shop.id)).toEqual(new Map([[variantId, 3]]))
+  const lengths = requests.mock.calls.map(([address]) => String(address).length)
+  requests.mockRestore()
+  expect(Math.max(...lengths)).toBeLessThan(8000)
+})

@@ -3,6 +3,7 @@ import { backendClient, setStoreContext } from '@/foundation/backend/backend-cli
 import { unwrap } from '@/foundation/backend/unwrap'
 import { getDaysRange, getStoreDay, type ReportChannel } from './report-periods'
 import { scopeArguments } from './reports-service'
+import { TODAYS_FIGURES } from './todays-figures'
 
 export type DashboardRange = 'today' | '7d' | '30d' | '3m'
 
@@ -64,32 +65,30 @@ async function getDashboardWholesale(storeId: string, range: DashboardRange, tim
   )
 }
 
-// Other tills sell all the time, so each visit loads afresh.
-
 export const dashboardSalesQuery = (storeId: string, selection: DashboardSelection) =>
   queryOptions({
     queryKey: [storeId, 'dashboard', 'sales', selection],
     queryFn: () => getDashboardSales(storeId, selection),
-    staleTime: 0,
+    ...TODAYS_FIGURES,
   })
 
 export const dashboardProductsQuery = (storeId: string, selection: DashboardSelection) =>
   queryOptions({
     queryKey: [storeId, 'dashboard', 'products', selection],
     queryFn: () => getDashboardProducts(storeId, selection),
-    staleTime: 0,
+    ...TODAYS_FIGURES,
   })
 
 export const dashboardCatalogQuery = (storeId: string) =>
   queryOptions({
     queryKey: [storeId, 'dashboard', 'catalog'],
     queryFn: () => getDashboardCatalog(storeId),
-    staleTime: 0,
+    ...TODAYS_FIGURES,
   })
 
 export const dashboardWholesaleQuery = (storeId: string, range: DashboardRange, timeZone: string) =>
   queryOptions({
     queryKey: [storeId, 'dashboard', 'wholesale', range, timeZone],
     queryFn: () => getDashboardWholesale(storeId, range, timeZone),
-    staleTime: 0,
+    ...TODAYS_FIGURES,
   })

@@ -166,6 +166,11 @@ test('the dashboard shows the same revenue by channel, day and category', async 
   expect(await getDashboardProducts(shop.id, select('7d', 'both'))).toMatchObject({
     categories: [{ name: 'Leaves', revenue: 120 }],
   })
+
+  await backend.database.query('update products set deleted_at = now() where store_id = $1', [shop.id])
+  expect((await report()).topProducts).toMatchObject([
+    { name: 'Tea', category: 'Leaves', totalRevenue: 80, margin: 40, stockLevel: 0 },
+  ])
 })
 
 test('a cashier and another tenant are refused, not shown zeros', async () => {

@@ -2,7 +2,9 @@ import { Megaphone, Store } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useDeploymentConfig } from '@/foundation/deployment/use-deployment-config'
 import { useCurrentStore } from '@/foundation/store/use-store'
+import { useListingStatus } from '@/shared/marketplace/use-listing-status'
 import { EmptyState } from '@/ui/empty-state'
+import { Notice } from '@/ui/notice'
 import { PageSkeleton } from '@/ui/page-skeleton'
 
 interface AdvertisingGateProps {
@@ -10,6 +12,12 @@ interface AdvertisingGateProps {
   subject: string
   unavailable: { title: string; description: string }
   children: ReactNode
+}
+
+/** Before they fill in what would be refused. */
+function ApprovalNotice() {
+  if (useListingStatus()?.marketplace_status !== 'pending_approval') return null
+  return <Notice className="mb-4">You can take part once the marketplace has approved your store.</Notice>
 }
 
 /** For a merchant's pages that need an open store on a marketplace with advertising turned on. */
@@ -25,7 +33,14 @@ export function AdvertisingGate({ subject, unavailable, children }: AdvertisingG
       </>
     )
   }
-  if (store.hasStore) return children
+  if (store.hasStore) {
+    return (
+      <>
+        <ApprovalNotice />
+        {children}
+      </>
+    )
+  }
   return (
     <EmptyState
       icon={<Store />}

@@ -9,6 +9,7 @@ import {
   knownContactAt,
   locationOf,
   storeNotices,
+  typedContact,
 } from './checkout-rules'
 
 test('a name that is only the start of the email address is passed over', () => {
@@ -68,6 +69,15 @@ test('what a guest typed is completed by the account, but addresses are not mixe
   const known = { ...contact, fullName: 'B', email: 'b@shop.test', address: '2 Oginga St', city: 'Kisumu' }
   expect(completeContact(contact, known)).toEqual({ ...contact, email: 'b@shop.test' })
   expect(completeContact({ ...contact, address: '' }, known)).toEqual({ ...known, fullName: 'A' })
+})
+
+test.each([
+  ['phone', '0733999888', { address: '2 Oginga St', city: 'Kisumu' }],
+  ['postalCode', '2', { address: '1 Moi Ave', city: 'Nairobi' }],
+])('with another %s typed, an address that is corrected in the account meanwhile', (field, text, address) => {
+  const typed = typedContact({ ...contact, [field]: text }, contact)
+  const corrected = { ...contact, fullName: 'B', address: '2 Oginga St', city: 'Kisumu' }
+  expect(completeContact(typed, corrected)).toMatchObject({ ...address, fullName: 'B', [field]: text })
 })
 
 test.each([

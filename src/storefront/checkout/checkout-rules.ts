@@ -1,6 +1,7 @@
 import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { roundToCents } from '@/foundation/money/money'
 import { calculateDistance } from '@/services/online-store/coordinates'
+import { editedFields } from '@/shared/forms/edited-fields'
 import type { ShoppingCartLine } from '../cart/cart-summary'
 import { CITIES } from '../location/cities'
 import type {
@@ -126,8 +127,25 @@ export interface CheckoutAnswers {
   method: FulfillmentMethod
   place?: DeliveryPlace
   time: string
+  /** What was typed of it. */
   contact: CheckoutContact
 }
+
+export const NO_CONTACT: CheckoutContact = {
+  fullName: '',
+  email: '',
+  phone: '',
+  address: '',
+  city: '',
+  postalCode: '',
+  country: 'Kenya',
+}
+
+/** Without what the account knows: that may be corrected there before the checkout is continued. */
+export const typedContact = (contact: CheckoutContact, known: CheckoutContact): CheckoutContact => ({
+  ...NO_CONTACT,
+  ...editedFields(contact, known, ['address', 'city', 'postalCode']),
+})
 
 /** What was typed, completed by what the account knows. An address stays in one piece. */
 export function completeContact(typed: CheckoutContact, known: CheckoutContact): CheckoutContact {

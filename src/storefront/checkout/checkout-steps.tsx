@@ -22,6 +22,8 @@ import {
   destination,
   knownContactAt,
   locationOf,
+  NO_CONTACT,
+  typedContact,
 } from './checkout-rules'
 import { checkoutQuoteQuery, knownContactQuery } from './checkout-service'
 import { ContactStep } from './contact-step'
@@ -40,16 +42,6 @@ const METHODS = [
   { value: 'delivery', label: 'Delivery', hint: 'Get it delivered to you', icon: <Truck /> },
   { value: 'pickup', label: 'Pickup', hint: 'Collect from store', icon: <Store /> },
 ] as const
-
-const NO_CONTACT: CheckoutContact = {
-  fullName: '',
-  email: '',
-  phone: '',
-  address: '',
-  city: '',
-  postalCode: '',
-  country: 'Kenya',
-}
 
 /** The city or position that the shopper set in the header. */
 const placeOf = ({ location, cityName }: ReturnType<typeof useShopperLocation>): DeliveryPlace | null =>
@@ -79,12 +71,10 @@ export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
   const browsedPlace = placeOf(browsedFrom)
   const [time, setTime] = useState(answers.time ?? '')
   const timeField = useRef<HTMLInputElement>(null)
-  const [typedContact, setContact] = useState<CheckoutContact>()
+  const [currentContact, setContact] = useState<CheckoutContact>()
   const [choice, setChoice] = useState<PaymentChoice>({ method: 'mpesa', mpesaPhone: '' })
-  const knownContact = storedContact?.contact ?? NO_CONTACT
-  const contact =
-    typedContact ??
-    completeContact(answers.contact ?? NO_CONTACT, knownContactAt(chosenPlace, browsedPlace, knownContact))
+  const knownContact = knownContactAt(chosenPlace, browsedPlace, storedContact?.contact ?? NO_CONTACT)
+  const contact = currentContact ?? completeContact(answers.contact ?? NO_CONTACT, knownContact)
   // Worked out anew each time, so that the fee follows the address whichever way a step is left.
   const place = destination(chosenPlace ?? browsedPlace, contact)
   // Most pay from the phone that they have just given.
@@ -128,7 +118,7 @@ export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
     const fitting = contactAt(chosen, place, contact)
     if (fitting !== contact) {
       setContact(fitting)
-      keepAnswers(userId, { contact: fitting })
+      keepAnswers(userId, { contact: typedContact(fitting, knownContact) })
     }
     closeLaterSteps()
   }
@@ -252,6 +242,7 @@ export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
           {step === 'shipping' && (
             <ContactStep
               contact={isDelivery ? { ...contact, city: contact.city || place?.city || '' } : contact}
+              knownContact={knownContact}
               isDelivery={isDelivery}
               userId={userId}
               signedInAs={storedContact?.signedInAs}

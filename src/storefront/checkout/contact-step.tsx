@@ -9,6 +9,7 @@ import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Button, buttonStyles } from '@/ui/button'
 import { Notice } from '@/ui/notice'
 import type { CheckoutContact } from '../orders/checkout-types'
+import { typedContact } from './checkout-rules'
 import { keepAnswers, recallAnswers } from './kept-answers'
 import { StepPanel } from './step-panel'
 import { useLeave } from './use-leave'
@@ -30,6 +31,8 @@ const forDelivery = forPickup.extend({
 
 interface ContactStepProps {
   contact: CheckoutContact
+  /** What the account knows. */
+  knownContact: CheckoutContact
   isDelivery: boolean
   userId: string | null
   signedInAs?: string
@@ -41,6 +44,7 @@ interface ContactStepProps {
 
 export function ContactStep({
   contact,
+  knownContact,
   isDelivery,
   userId,
   signedInAs,
@@ -55,10 +59,9 @@ export function ContactStep({
   })
   useLeave(form, onLeave)
   const typed = form.watch()
-  // What the account knows is read again instead: it may have changed by the next visit.
   const isEdited = form.formState.isDirty || recallAnswers(userId).contact !== undefined
   useEffect(() => {
-    if (isEdited) keepAnswers(userId, { contact: typed })
+    if (isEdited) keepAnswers(userId, { contact: typedContact(typed, knownContact) })
   })
   const field = { form, maxLength: 200 }
   return (

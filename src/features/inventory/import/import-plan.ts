@@ -120,6 +120,30 @@ export const hasOtherCodes = ({ record, given, existing, problem }: PlannedRow):
   record.scannedBarcodes !== undefined &&
   record.scannedBarcodes.length !== record.listed_stock
 
+/** A cell holds several codes that all units have. Scanners send one of them, so the till would find the product by none. */
+export const hasJoinedCodes = ({ record, existing, changedFields, problem }: PlannedRow): boolean =>
+  !problem &&
+  (['barcode', 'gtin'] as const).some((field) => {
+    const codes = (record[field] ?? '').split(/[\s,;/|]+/).filter((code) => SCANNED.test(asScanned(code)))
+    return codes.length > 1 && (!existing || changedFields.includes(field))
+  })
+
+/** The products whose sizes have different values of a custom field, of which a product has one for all. */
+export function unevenCustomFields(rows: readonly PlannedRow[]): string[] {
+  const values = new Map<string, string>()
+  const names = rows.flatMap(({ role, problem, existing, group, record }) => {
+    const product = existing?.product_id ?? group
+    if (role !== 'goods' || problem || !product) return []
+    const isUneven = Object.entries(record.custom).some(([field, value]) => {
+      const key = `${product} ${field}`
+      if (!values.has(key)) values.set(key, value)
+      return values.get(key) !== value
+    })
+    return isUneven ? (record.name ?? existing?.name ?? []) : []
+  })
+  return [...new Set(names)]
+}
+
 /**
  * The product is on sale, and the row says nothing about that in a file that tells of sale prices. An empty cell changes
  * nothing, but the merchant may mean that the sale is over.

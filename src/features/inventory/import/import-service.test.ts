@@ -11,6 +11,7 @@ import {
   computeImportSummary,
   conflictTypeOf,
   defaultAction,
+  hasJoinedCodes,
   hasOtherCodes,
   hasUnusedCount,
   joinsByName,
@@ -19,6 +20,7 @@ import {
   namesApart,
   productUpdates,
   staysOnSale,
+  unevenCustomFields,
 } from './import-plan.ts'
 import type { ImportRun } from './import-service.ts'
 import type { RowFixes } from './rows/row-record.ts'
@@ -1081,6 +1083,20 @@ Fuse,,Bakery,9,1,${price},
     expect(previewed.map(hasOtherCodes)).toEqual([true, true, false, false])
   })
 
+  test('points out cells whose codes no scanner sends as they stand there', async () => {
+    const cells = [
+      { Barcode: '4006381333931 / 5012345678900' },
+      { GTIN: '50063813, 50063820' },
+      { Barcode: '4 006381 333948', GTIN: '978-0-14-118688-7' },
+      { Barcode: 'PHONE-1 / 2' },
+    ]
+    const list = () => imported(cells.map((codes) => ({ Barcode: '', GTIN: '', ...codes })))
+    const { previewed } = await list()
+    expect(previewed.map(hasJoinedCodes)).toEqual([true, true, false, false])
+    await service.runImport(await list())
+    expect((await list()).previewed.some(hasJoinedCodes)).toBe(false)
+  })
+
   test('points out prices near or below the cost, unless they are already so', async () => {
     const priced = (Price: number, Cost: number) => imported([{ SKU: 'CASE', Price, 'Cost Price': Cost }])
     const isTold = async (run: ReturnType<typeof priced>) => (await run).previewed[0]?.isSoldAtCost
@@ -1324,7 +1340,18 @@ Fuse,,Bakery,9,1,${price},
       })
     }
     const list = (...dates: string[]) => imported(dates.map((Expiry) => ({ Expiry, Batch: '0099' })))
-    await service.runImport(await list('2027-03-04', '2027-03-31'))
+    const sizes = await read(
+      `Name,Product Group,SKU,Category,Price,Cost,Qty,Size,Expiry
+Soap,Soap,S-S,Bakery,10,4,1,S,2027-05-01
+Soap,Soap,S-L,Bakery,10,4,1,L,2027-09-01
+Oil,Oil,O-S,Bakery,10,4,1,S,2027-05-01
+Oil,Oil,O-L,Bakery,10,4,1,L,2027-05-01
+Oil,Oil,O-X,Bakery,10,4,1,XL,`,
+    )
+    expect(unevenCustomFields(sizes.previewed)).toEqual(['Soap'])
+    const first = await list('2027-03-04', '2027-03-31')
+    expect(unevenCustomFields(first.previewed)).toEqual([])
+    await service.runImport(first)
     const saved = await read('SKU,Expiry,Batch\nT-1,04/03/2027,99\nT-2,30/04/2027,99')
     expect(saved.previewed.map(({ changedFields }) => changedFields)).toEqual([[], ['custom:expiry']])
     expect(await service.runImport({ ...saved, actions: overwrite })).toMatchObject({ refusals: [] })

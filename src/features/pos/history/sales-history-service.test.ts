@@ -208,7 +208,7 @@ test('another store’s sales stay hidden', async () => {
 describe('sold items', () => {
   const ALL = { period: 'custom', customStart: '', customEnd: '' } as const
 
-  test('are summed by variant; what left the catalogue is told as unknown', async () => {
+  test('are summed by variant, with the names of deleted products and of what has none', async () => {
     const { database } = backend
     const [sale] = await history.getSalesPage(shop.id, {}, 1)
     const variant = async (name: string, sku: string) => {
@@ -220,14 +220,16 @@ describe('sold items', () => {
       return row?.id
     }
     const [tea, gone] = [await variant('Tea', 'TEA'), await variant('Gone', 'GONE')]
-    const line = (id: string | undefined, quantity: number, subtotal: number) =>
+    const line = (id: string | undefined, quantity: number, subtotal: number, name = '') =>
       database.query(
-        `insert into sale_items (store_id, sale_id, inventory_id, quantity, price, subtotal, created_at) values ($1, $2, $3, $4, 1, $5, '2026-05-10T12:00:00')`,
-        [shop.id, sale?.id, id, quantity, subtotal],
+        `insert into sale_items (store_id, sale_id, inventory_id, quantity, price, subtotal, items, created_at)
+         values ($1, $2, $3, $4, 1, $5, jsonb_build_object('name', $6::text), '2026-05-10T12:00:00')`,
+        [shop.id, sale?.id, id, quantity, subtotal, name],
       )
     await line(tea, 2, 20)
     await line(tea, 1, 7)
     await line(gone, 0, 5)
+    for (const text of ['Fitting', 'Delivery', 'Fitting']) await line(undefined, -1, 1, text)
     await database.query('update product_variants set deleted_at = now() where id = $1', [gone])
 
     const items = await sold.loadSoldItems(shop.id, ALL)
@@ -239,17 +241,14 @@ describe('sold items', () => {
         average_price: 9,
         times_sold: 2,
       }),
-      expect.objectContaining({
-        product_name: 'Unknown Product',
-        product_sku: 'N/A',
-        category_name: 'Uncategorized',
-        average_price: 0,
-      }),
+      expect.objectContaining({ product_name: 'Gone', product_sku: 'GONE', average_price: 0 }),
+      expect.objectContaining({ product_name: 'Delivery', product_sku: 'N/A', times_sold: 1 }),
+      expect.objectContaining({ product_name: 'Fitting', category_name: 'Uncategorized', times_sold: 2 }),
     ])
-    expect(sold.shownSoldItems(items, 'uncat', 'revenue')).toHaveLength(2)
+    expect(sold.shownSoldItems(items, 'uncat', 'revenue')).toHaveLength(4)
     expect(sold.shownSoldItems(items, 'tea', 'revenue')).toHaveLength(1)
     const day = (date: string) =>
       sold.loadSoldItems(shop.id, { period: 'custom', customStart: date, customEnd: date })
-    expect([(await day('2026-05-10')).length, (await day('2026-05-12')).length]).toEqual([2, 0])
+    expect([(await day('2026-05-10')).length, (await day('2026-05-12')).length]).toEqual([4, 0])
   })
 })

@@ -234,7 +234,7 @@ export default function SoldItemsPage() {
             label="Sold items"
             items={list.pageOf(items)}
             columns={columns}
-            rowKey={(item) => item.product_id}
+            rowKey={(item) => item.product_id || item.product_name}
             primary={(item) => item.product_name}
             secondary={(item) => item.product_sku}
             trailing={(item) => formatPrice(item.total_revenue)}

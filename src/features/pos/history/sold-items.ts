@@ -5,7 +5,7 @@ import { type PeriodChoice, periodBounds } from './period'
 
 /** One variant's sales in a period. */
 export interface SoldItemSummary {
-  /** The variant's; empty for those that are gone for good. */
+  /** The variant's; empty for what an invoice billed without a product. */
   product_id: string
   product_name: string
   product_sku: string

@@ -101,7 +101,7 @@ export function UnclaimedPayments() {
     const provider = paymentMethodLabel(methodOf(payment.provider))
     const isSure = await confirm({
       title: `Has the customer got ${amount(payment)} back?`,
-      message: `This only notes it. Send the money back in ${provider} first; the payment is ${payment.reference} there.`,
+      message: `This only notes it. Send the money back in ${provider} first; the payment is ${payment.reference} there. If you gave cash instead, add a journal entry under Accounting that debits Bank and credits Cash with it.`,
       confirmLabel: 'Mark as given back',
     })
     if (isSure) resolution.mutate({ payment, outcome: 'returned' })

@@ -93,7 +93,15 @@ export function CollectionFormModal({ collection, onClose }: Props) {
       />
       <TypePicker form={form} />
       <div className="grid gap-4 sm:grid-cols-3">
-        <DateField form={form} name="issue_date" label="Issue Date" />
+        <DateField
+          form={form}
+          name="issue_date"
+          label="Issue Date"
+          hint={
+            form.watch('issue_date') > today &&
+            `This day is still to come${isInvoice ? '.' : ': statements leave the sale out until then.'}`
+          }
+        />
         <DateField form={form} required name="due_date" label="Due Date" />
         <TextField
           form={form}

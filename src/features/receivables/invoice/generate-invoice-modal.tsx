@@ -175,7 +175,11 @@ export function GenerateInvoiceModal({
           )}
         </Notice>
       )}
-      <SendInvoiceForm collection={collection} file={invoice.data?.file} />
+      <SendInvoiceForm
+        collectionId={collection.id}
+        customerEmail={(invoice.data ?? collection).customer_email}
+        file={invoice.data?.file}
+      />
     </Dialog>
   )
 }
@@ -189,12 +193,18 @@ const sendFailure = (error: Error) =>
   error.message ||
   'Failed to send invoice. Please check your email configuration.'
 
+interface SendInvoiceFormProps {
+  collectionId: string
+  customerEmail: string | null
+  file: File | undefined
+}
+
 /** Hidden until there is a file, but mounted throughout, so that generating again keeps a typed address. */
-function SendInvoiceForm({ collection, file }: { collection: Collection; file: File | undefined }) {
+function SendInvoiceForm({ collectionId, customerEmail, file }: SendInvoiceFormProps) {
   const send = useStoreMutation({
     mutationFn: (storeId, { email, pdf }: { email: string; pdf: File }) => {
-      void uploadInvoicePdf(collection.id, pdf, storeId)
-      return sendInvoiceEmail(collection.id, email, storeId, pdf)
+      void uploadInvoicePdf(collectionId, pdf, storeId)
+      return sendInvoiceEmail(collectionId, email, storeId, pdf)
     },
     successToast: ({ mailed }, { email }) =>
       mailed
@@ -208,7 +218,7 @@ function SendInvoiceForm({ collection, file }: { collection: Collection; file: F
   })
   const form = useZodForm({
     schema: recipientSchema,
-    defaultValues: { email: collection.customer_email ?? '' },
+    values: { email: customerEmail ?? '' },
     onSubmit: ({ email }) => file && send.mutateAsync({ email, pdf: file }),
   })
   const isEmpty = form.watch('email') === ''

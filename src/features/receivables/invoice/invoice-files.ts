@@ -58,6 +58,7 @@ export async function downloadInvoice(
   const file = download(pdf, 'Invoice', data.collection)
   return {
     file,
+    customer_email: data.collection.customer_email,
     url: await uploadInvoicePdf(collectionId, file, storeId),
     methodCount: given.paymentMethods.length,
   }

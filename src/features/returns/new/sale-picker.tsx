@@ -56,7 +56,12 @@ export function SalePicker({ search, onSearch, onChoose }: SalePickerProps) {
         query={query}
         loading={<ListRowsSkeleton rows={6} />}
         errorTitle="Could not load sales"
-        empty={<EmptyState title="No sales found." />}
+        empty={
+          <EmptyState
+            title="No sales found."
+            description="Online orders are not listed here: refund them under Orders. The notes under Returns say how their goods come back into stock, or are exchanged."
+          />
+        }
       >
         {({ rows, total }) => (
           <>

@@ -15,6 +15,8 @@ import { Dialog } from '@/ui/dialog'
 import { IconButton } from '@/ui/icon-button'
 import { Notice } from '@/ui/notice'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { useLeaveGuard } from '@/ui/use-leave-guard'
+import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
 import { describeChanges, withoutAll } from '../permission-modules'
 import { CORE_SYSTEM_ROLES } from '../staff-rights'
 import { useChangePermissions, useDeleteRole, useUpdateRole } from '../use-staff-actions'
@@ -71,6 +73,8 @@ function RolePermissions({
 }: Omit<RoleCardProps, 'onToggle'>) {
   const [draft, setDraft] = useState<string[] | null>(null)
   const [isConfirming, setIsConfirming] = useState(false)
+  useUnsavedChangesGuard(draft !== null)
+  useLeaveGuard(draft !== null)
   // What a colleague grants meanwhile is not for this draft to take away.
   const seen = useSeen(role, draft !== null)
   const update = useChangePermissions(seen)

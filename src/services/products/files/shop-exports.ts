@@ -1,3 +1,4 @@
+import { decodeEntities } from '../../../foundation/text/html-entities.ts'
 import { COLUMN_NAMES, headerWords, isOptionInFile } from '../column-names.ts'
 import { columnsOf, type Table, textsIn, withColumn } from './file-columns.ts'
 import { attributeColumns, groupByName, VARIANT_NAMES } from './group-by-name.ts'
@@ -36,6 +37,20 @@ function nameParents(file: Table): Table {
     rows: file.rows.map((cells) => {
       const name = `id:${cells[at.id]?.trim()}`
       return cells[at.sku]?.trim() || !parents.has(name) ? cells : cells.with(at.sku, name)
+    }),
+  }
+}
+
+/** Goods without SKUs can go by their ids. Then their parents go by what the sizes call them there too. */
+function nameParentIds(file: Table): Table {
+  const at = columnsOf(file.headers, 'id', 'type', 'sku', 'parent')
+  if (!at) return file
+  return {
+    ...file,
+    rows: file.rows.map((cells) => {
+      const name = cells[at.sku]?.trim()
+      const isParent = /^variable\b/i.test(cells[at.type]?.trim() ?? '')
+      return name && isParent ? cells.with(at.id, name) : cells
     }),
   }
 }
@@ -154,6 +169,22 @@ function restoreLineBreaks(file: Table): Table {
           ? text.replace(/(\\?)\\n/g, (_, backslash) => (backslash ? '\\n' : '\n'))
           : text,
       ),
+    ),
+  }
+}
+
+/** The same system writes "&amp;" in names and categories, and not only in its texts, which are HTML. */
+function decodeNames(file: Table): Table {
+  const at = columnsOf(file.headers, 'name', 'type', 'sku', 'regular price')
+  if (!at) return file
+  const kept = new Set([
+    at.sku,
+    ...['description', 'short description', 'parent'].map((name) => columnsOf(file.headers, name)?.[name]),
+  ])
+  return {
+    ...file,
+    rows: file.rows.map((cells) =>
+      cells.map((text, column) => (kept.has(column) ? text : decodeEntities(text))),
     ),
   }
 }
@@ -284,6 +315,8 @@ export const completeExport = <File extends Table>(
 ): File =>
   apply(
     completeRows(file),
+    nameParentIds,
+    decodeNames,
     gatherPictures,
     countAvailable,
     (table) => groupByName(table, ownFields),

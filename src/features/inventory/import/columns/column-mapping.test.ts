@@ -213,6 +213,7 @@ describe('finding columns', () => {
     [['Wholesale price', 'Unit cost'], ['8', '5'], ['7', '4'], { cost_price: 'Unit cost' }],
     [['Wholesale cost', 'Price'], ['5', '8'], ['4', '7'], { cost_price: 'Wholesale cost', price: 'Price' }],
     [['Price ex VAT', 'Price inc VAT'], ['10', '12'], ['20', '24'], { price: 'Price inc VAT' }],
+    [['Price', 'Price inc VAT'], ['10', '12'], ['20', '24'], {}, ['price']],
     [['Cost', 'New cost'], ['10', '11'], ['20', '22'], { cost_price: 'New cost' }],
     [['Cost ex GST', 'Cost inc GST'], ['10', '11'], ['20', '22'], {}, ['cost_price']],
     // Names, and not the codes or line numbers beside them.
@@ -488,6 +489,16 @@ describe('checking a mapping', () => {
     const parent = [...row({ SKU: 'TEE', Price: '', Cost: '', Stock: '' }), '']
     const size = (SKU: string) => [...row({ SKU, Category: '' }), 'TEE']
     expect(check([parent, size('TEE-S'), size('TEE-M')], undefined, sizes)).toEqual([])
+    // Nor does a later file without costs, as long as the store has the sizes.
+    const prices = file(
+      ['SKU', 'Price', 'Parent'],
+      ['TEE', '', ''],
+      ['TEE-S', '9', 'TEE'],
+      ['TEE-M', '9', 'TEE'],
+    )
+    const blocks = (known: RegExp) =>
+      validateMapping(prices, buildInitialMappings(prices, []), (sku) => known.test(sku)).some(isBlocking)
+    expect([blocks(/^TEE-/), blocks(/^TEE-S/)]).toEqual([false, true])
   })
 
   test('a file of goods that the store has may change their prices alone', () => {

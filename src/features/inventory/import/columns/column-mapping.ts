@@ -425,10 +425,14 @@ export function buildInitialMappings(
     priceAmong(isNew) ?? (ownPrice?.isGuess ? undefined : ownPrice) ?? storesPrice ?? anyPrice
   const normalPrice =
     (isReduced(namedPrice?.header ?? '') ? priceAmong(isNormalPrice) : undefined) ?? namedPrice
+  const priceWords = headerWords(normalPrice?.header ?? '')
+  // A mere "Price" beside "Price incl. VAT" lacks the tax.
   const priceMatch =
-    (taxedOtherwise.test(headerWords(normalPrice?.header ?? ''))
-      ? priceAmong((header) => taxed.test(headerWords(header)))
-      : undefined) ?? normalPrice
+    priceAmong(
+      (header) =>
+        taxed.test(headerWords(header)) &&
+        (taxedOtherwise.test(priceWords) || headerWords(header).startsWith(priceWords)),
+    ) ?? normalPrice
   const price = priceMatch?.header
   const sku = among('sku', () => true)
   const skuMatch = SKU.test(headerWords(sku?.header ?? '')) ? sku : (among('sku', isOwnSku) ?? sku)
@@ -764,10 +768,10 @@ export function validateMapping(
   /** Only the sizes that name it are goods. */
   const isParent = (cells: readonly string[]) =>
     !textIn(cells, group) && !textIn(cells, price) && parents.has(textIn(cells, sku))
-  // Headings and totals between the goods have none.
+  // Headings and totals between the goods have none, and a parent's is no product's.
   const isCoded = (cells: readonly string[]) => {
     const code = textIn(cells, sku)
-    return code !== '' && !isTotal(code) && (!isHeadingRow(cells) || isKnown(cells))
+    return code !== '' && !isTotal(code) && !isParent(cells) && (!isHeadingRow(cells) || isKnown(cells))
   }
   const codedCount = rows.filter(isCoded).length
   const newRows = rows.flatMap((cells, index) =>
@@ -825,7 +829,7 @@ export function validateMapping(
     } else {
       const rowsWithoutCost = rows.flatMap((cells, index) => {
         const text = cells[cost]?.trim()
-        const isGoods = isCoded(cells) && !isKnown(cells) && !isParent(cells)
+        const isGoods = isCoded(cells) && !isKnown(cells)
         return (text && parseLooseNumber(text) !== 0) || !isGoods ? [] : shownRowNumber(file, index + 1)
       })
       if (rowsWithoutCost.length > 0) {

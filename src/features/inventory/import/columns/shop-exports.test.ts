@@ -26,10 +26,12 @@ const NO_DETAILS = {
 }
 
 /** What an untouched export would bring, with the merchant's answers to what it leaves open. */
-function open(lines: string[], answers: Pick<ImportFile, 'category' | 'stock'> = {}) {
+function open(lines: string[], answers: Pick<ImportFile, 'category' | 'stock'> = {}, skuColumn?: string) {
   const read = completeExport({ ...parseCsvText(lines.join('\n')), filename: 'export.csv' })
   const file = { ...read, ...answers }
-  const mappings = buildInitialMappings(file, [])
+  const mappings = buildInitialMappings(file, []).map((mapping) =>
+    skuColumn && mapping.targetField === 'sku' ? { ...mapping, sourceField: skuColumn } : mapping,
+  )
   const readRow = rowReader(file, mappings, categoryFinder(CATEGORIES))
   const rows = planImport(
     file.rows.map((_, index) => readRow(index + 1)),
@@ -387,6 +389,29 @@ test.each([
   expect(open(lines).pictures).toEqual(expected)
 })
 
+test.each(['', 'HOOD'])(
+  'sizes without SKUs go by their ids, and get the rest from their parent "%s"',
+  (sku) => {
+    const { rows } = open(
+      [
+        'ID,Type,SKU,Name,Regular price,Cost,Stock,Categories,Parent,Attribute 1 value(s)',
+        `7,variable,${sku},Hoodie,,,,Clothing,,"Red, Blue"`,
+        `8,variation,,Hoodie - Red,18,9,3,,${sku || 'id:7'},Red`,
+        `9,variation,,Hoodie - Blue,18,9,4,,${sku || 'id:7'},Blue`,
+        '10,simple,,Cap,12,5,2,Clothing,,',
+      ],
+      {},
+      'ID',
+    )
+    expect(rows).toEqual([
+      'details',
+      '8|Hoodie|Red|18|9|3||Clothing',
+      '9|Hoodie|Blue|18|9|4||Clothing',
+      '10|Cap||12|5|2||Clothing',
+    ])
+  },
+)
+
 test('what is called "in stock" may be counts', () => {
   const { blocks, rows } = open([
     'SKU,Name,Category,Price,Cost,In stock',
@@ -404,6 +429,16 @@ test.each([
   const headers = ['Type', 'SKU', price, 'Description']
   const { rows } = completeExport({ headers, rows: [['simple', 'A', '9', String.raw`Wool\nand "\\n"`]] })
   expect(rows[0]?.[3]).toBe(text)
+})
+
+test('names and categories with "&amp;" are read as they were typed', () => {
+  const { rows, missing } = open([
+    'Type,SKU,Name,Description,Regular price,Cost,Stock,Categories',
+    'simple,A,Salt &amp; Pepper,<p>Salt &amp; Pepper</p>,9,4,2,Clothing',
+    'simple,B,Kid&#8217;s Cap,,9,4,2,Wigs &amp; Masks',
+  ])
+  expect(rows[0]).toBe('A|Salt & Pepper||9|4|2||Clothing')
+  expect(missing.categories).toEqual(['Wigs & Masks'])
 })
 
 test('drafts and archived products are published by no channel', () => {

@@ -19,6 +19,7 @@ import {
   computeImportSummary,
   conflictTypeOf,
   fateOf,
+  hasJoinedCodes,
   hasOtherCodes,
   hasUnusedCount,
   isAmbiguous,
@@ -28,6 +29,7 @@ import {
   type PlannedRow,
   productUpdates,
   staysOnSale,
+  unevenCustomFields,
 } from '../import-plan'
 import { mappedTexts } from '../rows/row-record'
 import { currentValue, newValue, type ValueWords } from '../rows/row-values'
@@ -356,6 +358,10 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
   const countedByCodes = rows.flatMap((row) =>
     hasOtherCodes(row) ? (row.record.name ?? row.existing?.name ?? []) : [],
   )
+  const withJoinedCodes = rows.flatMap((row) =>
+    hasJoinedCodes(row) ? (row.record.name ?? row.existing?.name ?? []) : [],
+  )
+  const uneven = unevenCustomFields(rows)
   const listedRows = { all: rows, changed: conflicts, failing: failingRows, sharing: sharingRows }[shown]
   const unselectedRows = rows.filter(({ number }) => !selection.has(number)).map(({ number }) => number)
   const actionCount = (wantedAction: string) =>
@@ -440,6 +446,16 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
       {countedByCodes.length > 0 && (
         <Notice tone="warning" title="Some products have several barcodes">
           {`${firstOf(countedByCodes)}. Each barcode would count as one unit, in place of the file's Stock Quantity. If these products' units don't have barcodes of their own, leave only one in each cell.`}
+        </Notice>
+      )}
+      {withJoinedCodes.length > 0 && (
+        <Notice tone="warning" title="Some barcodes can't be scanned as they are">
+          {`${firstOf(withJoinedCodes)}. The file has several in one cell, and the till would find these products by none. Leave only one in each cell.`}
+        </Notice>
+      )}
+      {uneven.length > 0 && (
+        <Notice tone="warning" title="Custom fields are kept once for all sizes of a product">
+          {`${firstOf(uneven)}. The file has different values for their sizes, of which only one is kept.`}
         </Notice>
       )}
       {uncountedSkus.length > 0 && (
