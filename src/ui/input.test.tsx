@@ -2,6 +2,7 @@
 import { act, useState } from 'react'
 import { expect, test, vi } from 'vitest'
 import { Input } from '@/ui/input'
+import { MoneyInput } from '@/ui/money-input'
 import { NumberInput } from '@/ui/number-input'
 import { Select } from '@/ui/select'
 import { click, render, type } from '@/ui/testing/render'
@@ -65,6 +66,16 @@ test('what is pasted over a price and can’t be read doesn’t leave the price 
   await click('button', 'Save')
   expect(onSave).toHaveBeenCalledWith(null)
   expect([input?.value, input?.getAttribute('aria-invalid')]).toEqual(['KSh 1,250.00', 'true'])
+})
+
+test.each([
+  [false, '450.00'],
+  [true, ''],
+])('an amount that can’t be changed (%s) isn’t marked for typing', async (readOnly, marked) => {
+  await render(<MoneyInput value="450.00" digits={2} readOnly={readOnly} onValueChange={vi.fn()} />)
+  const input = document.querySelector('input') as HTMLInputElement
+  input.focus()
+  expect(input.value.slice(input.selectionStart ?? 0, input.selectionEnd ?? 0)).toBe(marked)
 })
 
 test('a key opens a list whose choice is saved at once, and picks nothing unseen', async () => {

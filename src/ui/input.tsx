@@ -68,7 +68,7 @@ export function Input({
         'tap-height flex cursor-text items-center gap-2 text-ink-faint [&>svg]:size-4 [&>svg]:shrink-0',
         'has-[input:focus]:border-brand-600 has-[input:focus]:ring-1 has-[input:focus]:ring-brand-600',
         'has-[input[aria-invalid=true]]:border-danger has-[input[aria-invalid=true]:focus]:ring-danger',
-        'has-[input:disabled]:cursor-not-allowed has-[input:disabled]:border-line has-[input:disabled]:bg-canvas',
+        'has-[input[readonly]]:bg-canvas has-[input:disabled]:cursor-not-allowed has-[input:disabled]:border-line has-[input:disabled]:bg-canvas',
         HEIGHT[size],
         PADDING[size],
         className,

@@ -14,6 +14,8 @@ export function useMarkedNumber({ onFocus, onMouseDown, onMouseUp, onInput }: Ha
   return {
     onFocus(event) {
       onFocus?.(event)
+      // Marked, it would look as if typing replaced it.
+      if (event.target.readOnly) return
       event.target.select()
       isUntouched.current = true
     },

@@ -115,6 +115,18 @@ test('a bundle and a BOGO are made in the editor, given at the till and counted'
   await expect(row(page, 'One each')).toContainText('Save KSh 300.00Min: KSh 1,400.00')
 })
 
+test('a number typed over the value of a promotion replaces it', async ({ page }) => {
+  const store = await openTill()
+  await signIn(page, store, '/marketing?tab=promotions')
+  await button(page, 'New Promotion').click()
+  const value = page.getByLabel('Value', { exact: true })
+  await value.fill('200')
+  await page.getByLabel('Promotion Name').click()
+  await value.click()
+  await page.keyboard.type('150', { delay: 90 })
+  await expect(value).toHaveValue('150')
+})
+
 test('a prepaid campaign posts to 1401, and the till spends it until it refuses', async ({ page }) => {
   const store = await openTill()
   await shelve(store, [{ name: 'Beans', price: 1000, barcode: '6001000000003' }])

@@ -88,6 +88,10 @@ test('an invoice with product lines is mailed and paid', async ({ page }) => {
   await page.getByRole('dialog').getByRole('button', { name: 'Close' }).last().click()
 
   await press(page, 'Record Payment')
+  // It is paid in full only, so a part that is typed must not record all of it.
+  await page.getByLabel('Payment Amount').click()
+  await page.keyboard.type('30', { delay: 90 })
+  await page.keyboard.press('Enter')
   await page.getByLabel('Transaction Reference').fill('FT77')
   await press(page, 'Record Payment')
   await press(page, 'Generate Invoice')

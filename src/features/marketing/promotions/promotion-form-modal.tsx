@@ -10,6 +10,7 @@ import { FormDialog } from '@/shared/forms/form-dialog'
 import { formPart, useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
 import { Notice } from '@/ui/notice'
+import { useMarkedNumber } from '@/ui/use-marked-number'
 import { listedProductsQuery } from '../marketing-service'
 import { BannerField, DateRangeFields, TimeRestrictionFields } from '../offer-fields'
 import { type OfferValues, STATUS_OPTIONS } from '../offer-form'
@@ -57,6 +58,7 @@ export function PromotionFormModal({ promotion, onSubmit, onClose }: PromotionFo
     onSubmit,
   })
   const offerForm = formPart<OfferValues>(form)
+  const marked = useMarkedNumber({})
   const values = form.watch()
   const productIds = listedEntries(values).map(({ productId }) => productId)
   const productsQuery = useQuery({
@@ -119,6 +121,7 @@ export function PromotionFormModal({ promotion, onSubmit, onClose }: PromotionFo
         label={`Value${suffix}`}
         readOnly={calculatedField !== null}
         placeholder={calculatedField?.value ?? 'e.g., 15% or 500'}
+        {...marked}
       />
       <MoneyField
         form={form}

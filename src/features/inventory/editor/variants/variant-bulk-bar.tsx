@@ -8,6 +8,7 @@ import { parseMoney, unreadAmount } from '@/ui/money-text'
 import { Select } from '@/ui/select'
 import { SelectionBar } from '@/ui/selection-bar'
 import { toast, toastError } from '@/ui/toast'
+import { useMarkedNumber } from '@/ui/use-marked-number'
 import { PRICE_DIGITS } from '../product-form'
 import { useBeforeSave } from '../use-before-save'
 import type { Pricing, RowActions } from './use-variant-rows'
@@ -44,6 +45,7 @@ function BulkEntry({ label, placeholder, digits, read, onSet }: BulkEntryProps) 
     return count === 0 && isPressed ? onSet(value) : count
   }
   useBeforeSave(async () => set())
+  const marked = useMarkedNumber({})
   const field = useRef<HTMLInputElement>(null)
   const setAtLast = useEffectEvent(() => {
     if (!text.trim()) return
@@ -70,6 +72,7 @@ function BulkEntry({ label, placeholder, digits, read, onSet }: BulkEntryProps) 
         data-unread={unread ? true : undefined}
         // A scanned code is no figure, and its Enter would set it.
         data-scanner-input="true"
+        {...marked}
         value={text}
         placeholder={placeholder}
         inputMode={digits > 0 ? 'decimal' : 'numeric'}
