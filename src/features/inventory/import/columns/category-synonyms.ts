@@ -40,8 +40,8 @@ export const CATEGORY_SYNONYMS: readonly (readonly [category: string, synonyms: 
   // "Kids' shoes" and "Men's perfumes" are no clothes.
   ['Shoes & Footwear', 'shoes'],
   ['Bags & Accessories', 'bags, handbags'],
-  ['Toys & Games', 'toys'],
   ['Books', 'books'],
+  ['Toys & Games', 'toys'],
   ['Jewelry & Watches', 'watches, jewelry, jewellery'],
   ['Cosmetics & Fragrances', 'makeup, make up, perfume, perfumes'],
   ["Men's Clothing", 'mens clothing, men clothing, mens wear, menswear, men, mens, male clothing'],
