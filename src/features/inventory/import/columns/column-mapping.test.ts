@@ -219,6 +219,7 @@ describe('finding columns', () => {
     [['Price ex VAT', 'Price inc VAT'], ['10', '12'], ['20', '24'], { price: 'Price inc VAT' }],
     [['Price', 'Price inc VAT'], ['10', '12'], ['20', '24'], {}, ['price']],
     [['Price', 'Price inc VAT'], ['10', ''], ['20', ''], { price: 'Price' }],
+    [['Sale price', 'Sale price inc VAT'], ['10', '12'], ['20', '24'], { price: 'Sale price inc VAT' }],
     [['Price', 'Price inc VAT'], ['10', '0.00'], ['20', '0.00'], { price: 'Price' }],
     [['Price', 'Price per 100ml inc VAT'], ['10', '4'], ['20', '40'], { price: 'Price' }],
     [['Cost', 'New cost'], ['10', '11'], ['20', '22'], { cost_price: 'New cost' }],

@@ -525,6 +525,8 @@ export function buildInitialMappings(
           header === price &&
           !hasSaleDates &&
           /\bsales\b/i.test(header ?? '')) ||
+        // Nor is the "Sale price" beside "Sale price incl. VAT" a reduced one.
+        (field.key === 'online_sale_price' && header !== price && header === normalPrice?.header) ||
         isInvoiced ||
         isOpen ||
         (field.key === 'stock' &&
