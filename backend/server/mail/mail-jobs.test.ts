@@ -218,9 +218,10 @@ test("a store's message bears its name, reply address and attachment", async () 
 
 test('replies to the mails of a closed store go to the platform', async () => {
   const shop = await openShop(backend, 'Closed')
-  await backend.database.query(`update stores set email = 'gone@shop.example', is_active = false where id = $1`, [
-    shop.id,
-  ])
+  await backend.database.query(
+    `update stores set email = 'gone@shop.example', is_active = false where id = $1`,
+    [shop.id],
+  )
   const order = { to: 'bea@mail.example', subject: 'Your order', text: [] }
   await queueCustomerMessage(backend.database, shop.id, order)
   await runJobs(backend)
