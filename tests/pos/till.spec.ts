@@ -40,26 +40,33 @@ async function scanUnanswered(page: Page, code: string) {
   return answer
 }
 
-test('a new store accepts cash at its first sale; a cashier reads whom to ask', async ({ page }) => {
+test('a new store accepts cash at its first sale, also at the till of a cashier who asked for it', async ({
+  page,
+  browser,
+  baseURL,
+}) => {
   const store = await openTill({})
   await shelve(store, [{ name: 'Soap', price: 100, barcode: '6001000000001' }])
+  const office = await browser.newPage({ baseURL })
   await signIn(page, await hireCashier(store), '/sales/new')
-  await expect(page.getByRole('table', { name: 'Products' })).toBeVisible()
-  await scan(page, '6001000000001')
-  await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
+  await signIn(office, store, '/sales/new')
+  for (const till of [page, office]) {
+    await expect(till.getByRole('table', { name: 'Products' })).toBeVisible()
+    await scan(till, '6001000000001')
+    await till.getByRole('button', { name: 'Proceed to Checkout' }).click()
+  }
   await expect(summary(page)).toContainText('Ask the store’s owner')
   await expect(page.getByRole('button', { name: 'Accept cash' })).toHaveCount(0)
 
-  await signIn(page, store, '/sales/new')
-  await expect(page.getByRole('table', { name: 'Products' })).toBeVisible()
-  await scan(page, '6001000000001')
-  await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
-  await page.getByRole('button', { name: 'Accept cash' }).click()
-  await expect(page.getByRole('button', { name: 'Cash', exact: true })).toHaveAttribute(
-    'aria-pressed',
-    'true',
-  )
-  await expect(page.getByRole('button', { name: 'Complete Payment' })).toBeEnabled()
+  await office.getByRole('button', { name: 'Accept cash' }).click()
+  for (const till of [office, page]) {
+    await expect(till.getByRole('button', { name: 'Cash', exact: true })).toHaveAttribute(
+      'aria-pressed',
+      'true',
+    )
+    await expect(till.getByRole('button', { name: 'Complete Payment' })).toBeEnabled()
+  }
+  await office.close()
 })
 
 test('long codes are heard after a click elsewhere, and of two units the one put back is not sold', async ({

@@ -257,7 +257,7 @@ export const sameGoodsQuery = (order: OnlineOrder) =>
     },
   })
 
-/** The figures follow the filters, but not the search. */
+/** The figures follow the filters, but not the search, and are read again with the list. */
 export function orderStatsQuery(
   storeId: string,
   { orderStatus, paymentStatus, fromDate, toDate }: OrderFilters,
@@ -271,6 +271,8 @@ export function orderStatsQuery(
   }
   return queryOptions({
     queryKey: [storeId, 'online-orders', 'stats', parameters],
+    staleTime: 0,
+    refetchOnWindowFocus: true,
     queryFn: async () => unwrap(await backendClient.rpc('get_online_order_stats', parameters).single()),
   })
 }

@@ -114,6 +114,7 @@ export async function listOrderStatusNotes(storeId: string, orderId: string): Pr
 export const orderNotesQuery = (storeId: string, orderId: string) =>
   queryOptions({
     queryKey: [storeId, 'order-notes', orderId],
+    staleTime: 0,
     queryFn: () => listOrderStatusNotes(storeId, orderId),
   })
 

@@ -745,6 +745,20 @@ test('the most specific enabled message is proposed, and a note is sent once and
   expect(await notes.ensureOrderThread(store, unreachable.id)).toBeNull()
 })
 
+test("an order that is opened again has a colleague's note, and the figures above the list their order", async () => {
+  const { appQueryClient } = await import('@/foundation/backend/query-client')
+  const { store, id } = await openOrder()
+  const filters = { search: '', orderStatus: 'all', paymentStatus: 'all', fromDate: '', toDate: '' }
+  const open = async () => [
+    (await appQueryClient.fetchQuery(notes.orderNotesQuery(store, id))).length,
+    (await appQueryClient.fetchQuery(orderStatsQuery(store, filters))).total,
+  ]
+  expect(await open()).toEqual([0, 1])
+  await notes.addOrderStatusNote(store, { id: randomUUID(), orderId: id, body: 'Call first' })
+  await orders.create({ total_amount: 1 }, store)
+  expect(await open()).toEqual([1, 2])
+})
+
 test('a note that continues an earlier conversation is mailed about its own order, to its own address', async () => {
   const { store, id, email } = await openOrder()
   const customer_id = await value(

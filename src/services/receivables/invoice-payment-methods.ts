@@ -21,7 +21,11 @@ export async function getPaymentMethods(storeId: string): Promise<InvoicePayment
 }
 
 export const paymentMethodsQuery = (storeId: string) =>
-  queryOptions({ queryKey: [storeId, 'invoice-payment-methods'], queryFn: () => getPaymentMethods(storeId) })
+  queryOptions({
+    queryKey: [storeId, 'invoice-payment-methods'],
+    staleTime: 0,
+    queryFn: () => getPaymentMethods(storeId),
+  })
 
 /** Adds the method, or replaces the one with its id. */
 export async function savePaymentMethod(

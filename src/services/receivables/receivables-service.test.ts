@@ -100,6 +100,30 @@ test('a receivable is part paid, falls overdue and is written off', async () => 
   await expect(save({ id })).rejects.toThrow('deleted meanwhile')
 })
 
+test('the list, its figures and the ways to pay are read anew when the page is opened again', async () => {
+  const { appQueryClient } = await import('@/foundation/backend/query-client')
+  const ways = await import('./invoice-payment-methods.ts')
+  const request = { filters: { search: '', status: 'pending' }, sort: null, from: 0, to: 9 }
+  const open = async () => [
+    (await appQueryClient.fetchQuery(service.collectionsQuery(shop.id, request))).total,
+    (await appQueryClient.fetchQuery(service.collectionSummaryQuery(shop.id))).collected,
+    (await appQueryClient.fetchQuery(ways.paymentMethodsQuery(shop.id))).length,
+  ]
+  const id = await save()
+  expect(await open()).toEqual([1, 0, 0])
+  await pay(id, 100)
+  await ways.savePaymentMethod(shop.id, {
+    id: randomUUID(),
+    method_name: 'Bank',
+    method_type: 'bank_transfer',
+    instructions: 'Account 0100200300',
+    account_details: {},
+    display_order: 1,
+    qr_code_data: '',
+  })
+  expect(await open()).toEqual([0, 100, 1])
+})
+
 test("the due day ends in the store's zone", async () => {
   const due_date = new Date().toLocaleDateString('en-CA', { timeZone: 'Pacific/Pago_Pago' })
   const id = await save({ due_date })

@@ -34,6 +34,7 @@ export async function getCollections(
 export const collectionsQuery = (storeId: string, request: PageRequest<CollectionFilters>) =>
   queryOptions({
     queryKey: [storeId, 'collections', 'page', request],
+    staleTime: 0,
     queryFn: () => getCollections(storeId, request),
   })
 
@@ -59,6 +60,7 @@ export type CollectionSummary = Awaited<ReturnType<typeof getCollectionSummary>>
 export const collectionSummaryQuery = (storeId: string) =>
   queryOptions({
     queryKey: [storeId, 'collections', 'summary'],
+    staleTime: 0,
     queryFn: () => getCollectionSummary(storeId),
   })
 

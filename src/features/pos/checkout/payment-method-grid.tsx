@@ -4,11 +4,14 @@ import { Link } from 'react-router'
 import { PERMISSIONS } from '@/foundation/auth/permissions'
 import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { useStoreQuery } from '@/foundation/store/use-store-query'
 import type { PaymentMethodOption } from '@/services/checkout/tenders'
 import { type DirectMethod, isDirectMethod } from '@/services/payments/payment-methods'
-import { updatePaymentSettings } from '@/services/settings/store-settings-service'
+import { getPaymentSettings, updatePaymentSettings } from '@/services/settings/store-settings-service'
 import { Button, buttonStyles } from '@/ui/button'
 import { cn } from '@/ui/cn'
+
+const LOOK_AGAIN_MS = 5000
 
 const ICONS: Record<DirectMethod, ComponentType> = {
   cash: Banknote,
@@ -26,6 +29,8 @@ interface PaymentMethodGridProps {
 /** Every new store comes here with its first cart: cash needs no more than a yes. */
 function NoMethods() {
   const { hasAnyPermission, mayOpen } = usePermissions()
+  // Whoever is asked to switch one on does so elsewhere, while the cashier waits here with a customer.
+  useStoreQuery(['payment-settings'], getPaymentSettings, { staleTime: 0, refetchInterval: LOOK_AGAIN_MS })
   const acceptCash = useStoreMutation({
     mutationFn: (storeId) => updatePaymentSettings(storeId, { cash_instore: true }),
     invalidates: [['payment-settings']],

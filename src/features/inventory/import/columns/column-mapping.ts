@@ -212,8 +212,9 @@ const STORES_PRICE = /^(?!.* recommended ).* (our|my|shop|store|till|retail) /
 const MOVEMENT =
   /^ ((qty|quantity|stock) )?(in|out|received|purchase|sale|sold|issued|bal|balance|closing)( (qty|quantity|stock|bal|balance))? $/
 
-/** What somebody has counted beside the booked stock. A "Count" may also be what a pack holds. */
-const RECOUNT = /^ (count|recount|actual|(actual|real|new) (stock|qty|quantity|count)) $/
+/** What somebody has counted beside the booked stock, often with its day. A "Count" may also be what a pack holds. */
+const RECOUNT =
+  /^ ((stock|inventory|year end) (count|counted)|count|counted|recount|stock ?(take|taking)|on( the)? shelf|actual|(actual|real|new) (stock|qty|quantity|count))( \d+| (jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*)* $/
 
 /** The stock in a list kept by hand, and what a pack holds in others. */
 const PIECES = /^ (no of )?(pc|piece) $/

@@ -122,7 +122,8 @@ export function ConflictsStep({ importing, words }: { importing: InventoryImport
           title={`${formatCount(countedConflicts, 'stock quantity', 'stock quantities')} would change`}
         >
           The file’s quantities replace today’s and aren’t added to them, as those of a delivery should be.
-          Nor does the file know what was sold or delivered after it was saved. To keep today’s quantities, go
+          Nor does the file know what was sold or delivered after it was saved. Leave out of a count what was
+          ordered online and is still in the shop: it is off the stock already. To keep today’s quantities, go
           back and choose no column for Stock Quantity.
         </Notice>
       )}
