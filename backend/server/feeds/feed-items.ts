@@ -490,12 +490,6 @@ function dropUnreadable(columns: Columns): string[] {
   })
 }
 
-/** Goods are counted in pieces. Lists written by hand may weigh them, and are rounded; a program can send what is right. */
-function requireWholeStock(columns: Columns): void {
-  const stock = columns.get('stock') ?? pick(columns, VARIANT_FIELDS.stock.slice(1).map(String))
-  if (Number(stock) % 1 > 0) refuse('The stock is not a whole number.')
-}
-
 /** The first and last day of a sale price, where they have columns of their own. */
 function saleDatesIn(columns: Columns): string[] {
   const dates = SALE_DATE_COLUMNS.map((names) => line(pick(columns, names)))
@@ -717,7 +711,6 @@ export async function readRecords(
         const doubtful = settlePrices(columns, doubt)
         settleCounts(columns, doubt)
         const foreign = dropForeignPrices(columns, currency)
-        if (!isWrittenByHand) requireWholeStock(columns)
         const faults = isWrittenByHand ? dropUnreadable(columns) : []
         const item = {
           ...itemOf(columns, row, sku, countsAvailable),

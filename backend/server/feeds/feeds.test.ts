@@ -995,14 +995,6 @@ test.each([
   expect([...feed.products, ...feed.errors]).toHaveLength(1)
 })
 
-test('half a piece is refused in a push, and rounded in a list', async () => {
-  const records = [2.5, '0.5', 3, undefined].map((stock, at) => ({ sku: `T-${at}`, price: 5, stock }))
-  const stocksIn = async (isWrittenByHand: boolean) =>
-    (await readRecords(records, 'KES', isWrittenByHand)).products.flat().map(({ variant }) => variant.stock)
-  expect(await stocksIn(false)).toEqual([3, undefined])
-  expect(await stocksIn(true)).toEqual([3, 1, 3, undefined])
-})
-
 test('only a live secret key with the signature pushes products', async () => {
   const { shop, owner, rows, catalogue } = await openStore()
   const { data: secret } = await owner

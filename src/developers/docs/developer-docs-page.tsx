@@ -166,8 +166,8 @@ export default function DeveloperDocsPage() {
           Send up to {MOST_PUSHED_PRODUCTS.toLocaleString('en-US')} products at a time. A new one needs a{' '}
           <code>name</code> and a <code>price</code> in the store's currency: without it, it costs 0. You can
           add <code>description</code>, <code>category</code>, <code>brand</code>, <code>image</code>,{' '}
-          <code>barcode</code>, <code>cost_price</code> and <code>stock</code>, the count of whole pieces from
-          now on. Products with the same <code>parent</code> are sizes of one, told apart by{' '}
+          <code>barcode</code>, <code>cost_price</code> and <code>stock</code>, the count from now on, rounded
+          to whole pieces. Products with the same <code>parent</code> are sizes of one, told apart by{' '}
           <code>variant_name</code>. What you leave out of an update stays as it is, and merchants publish new
           products online themselves.
         </p>

@@ -45,7 +45,7 @@ interface InvoiceLinesProps {
 
 export function InvoiceLines({ form, collection, locked }: InvoiceLinesProps) {
   const { formatPrice } = useCurrency()
-  const taxes = useStoreQuery(['tax-settings'], getTaxSettings)
+  const taxes = useStoreQuery(['tax-settings'], getTaxSettings, { staleTime: 0 })
   const { fields, append, remove } = useFieldArray({ control: form.control, name: 'lines' })
   const [lines, tax_rate] = useWatch({ control: form.control, name: ['lines', 'tax_rate'] })
   // An invoice that is taxed already keeps its way when the store's changes.

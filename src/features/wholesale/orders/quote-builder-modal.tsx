@@ -123,7 +123,7 @@ export function QuoteBuilderModal({
   })
   const { fields, append, remove } = useFieldArray({ control: form.control, name: 'line_items' })
   const [buyerId, lines] = useWatch({ control: form.control, name: ['buyer_account_id', 'line_items'] })
-  const taxes = useStoreQuery(['tax-settings'], getTaxSettings).data ?? null
+  const taxes = useStoreQuery(['tax-settings'], getTaxSettings, { staleTime: 0 }).data ?? null
   const isExempt = accounts.find(({ id }) => id === buyerId)?.tax_exempt
   const isTaxIncluded = Boolean(taxes?.prices_include_tax)
   const { tax, total } = taxedTotals(

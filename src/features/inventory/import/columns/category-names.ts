@@ -17,6 +17,16 @@ const SYNONYMS = CATEGORY_SYNONYMS.flatMap(([category, synonyms]) =>
   synonyms.map((synonym) => ({ category, words: wordsOf(synonym) })),
 )
 
+const wordSet = (texts: string) => new Set(texts.split(', ').map(wordsOf))
+
+/** Goods whose groups, "Men" or "Construction", are called like other goods. */
+const DEPARTMENTS = wordSet(
+  'toys, shoes, footwear, bags, handbags, watches, jewelry, jewellery, beauty, cosmetics, makeup, make up, perfume, perfumes, fragrance, fragrances',
+)
+const GROUPS = wordSet(
+  'men, mens, women, womens, ladies, kids, children, boys, girls, construction, building, cars, outdoor, nails',
+)
+
 /**
  * Finds the store's category that a cell means: by its name or id, then by a synonym that is the whole text, then by one
  * whose words the text holds or is part of.
@@ -43,16 +53,21 @@ export function categoryFinder<Category extends NamedCategory>(categories: reado
       synonyms.find((one) => words.includes(one.words) || one.words.includes(words))
     return synonym?.own ?? null
   }
+  /** "Toys > Construction" are toys. */
+  const onPathBySynonym = (text: string) => {
+    const parts = categoriesIn(text)
+    const isGrouped = parts.some((part) => DEPARTMENTS.has(wordsOf(part)))
+    return parts
+      .filter((part) => !isGrouped || !GROUPS.has(wordsOf(part)))
+      .map(bySynonym)
+      .findLast(Boolean)
+  }
   return {
     named: categoryNamed,
     find(text: string): Category | null {
       let category = categoryByText.get(text)
       if (category === undefined) {
-        category =
-          categoryNamed(text) ??
-          onPath(text) ??
-          categoriesIn(text).map(bySynonym).findLast(Boolean) ??
-          bySynonym(text)
+        category = categoryNamed(text) ?? onPath(text) ?? onPathBySynonym(text) ?? bySynonym(text)
         categoryByText.set(text, category)
       }
       return category

@@ -35,8 +35,15 @@ export const CATEGORY_SYNONYMS: readonly (readonly [category: string, synonyms: 
   ],
   [
     'Accessories & Cables',
-    'accessory, accessories, cable, cables, charger, chargers, adapter, adapters, power bank, power banks, phone case, phone cases, phone accessories, computer accessories',
+    'cable, cables, charger, chargers, adapter, adapters, power bank, power banks, phone case, phone cases, phone accessories, computer accessories',
   ],
+  // "Kids' shoes" and "Men's perfumes" are no clothes.
+  ['Shoes & Footwear', 'shoes'],
+  ['Bags & Accessories', 'bags, handbags'],
+  ['Books', 'books'],
+  ['Toys & Games', 'toys'],
+  ['Jewelry & Watches', 'watches, jewelry, jewellery'],
+  ['Cosmetics & Fragrances', 'makeup, make up, perfume, perfumes'],
   ["Men's Clothing", 'mens clothing, men clothing, mens wear, menswear, men, mens, male clothing'],
   [
     "Women's Clothing",
@@ -149,5 +156,7 @@ export const CATEGORY_SYNONYMS: readonly (readonly [category: string, synonyms: 
     'Safety & Security',
     'safety, security, cctv, alarm, alarms, lock, locks, fire extinguisher, protective gear, ppe',
   ],
+  // All trades have some.
+  ['Accessories & Cables', 'accessory, accessories'],
   ['General', 'general, misc, miscellaneous, other, others, uncategorized'],
 ].map(([category = '', synonyms = '']) => [category, synonyms.split(', ')])

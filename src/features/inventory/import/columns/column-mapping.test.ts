@@ -147,6 +147,7 @@ describe('finding columns', () => {
     [['Price', 'RRP'], {}, ['Price']],
     [['RRP', 'Available'], { price: 'RRP' }, ['Available']],
     [['Preis', 'UVP'], {}, ['Preis']],
+    [['Qty', 'Unit price', 'Unit price inc VAT', 'Total'], {}, ['Unit price inc VAT', 'Qty']],
     [['EK netto', 'UVP inkl. MwSt'], { cost_price: 'EK netto', price: 'UVP inkl. MwSt' }, []],
     [['Dealer price', 'SRP'], { price: 'SRP' }, []],
     [['Coste', 'PVP'], { cost_price: 'Coste', price: 'PVP' }, []],
@@ -157,7 +158,7 @@ describe('finding columns', () => {
   ])(
     'what may be a supplier’s or the store’s leaves the choice, and names the columns: %s',
     (headers, ...of) => {
-      const mappings = buildInitialMappings(file(['SKU', ...headers], ['A', '5', '10', '50']), [])
+      const mappings = buildInitialMappings(file(['SKU', ...headers], ['A', '5', '10', '12', '60']), [])
       const { sku: _, ...others } = taken(mappings)
       expect([others, mappings.flatMap(({ invoiced }) => invoiced ?? [])]).toEqual(of)
     },
@@ -172,6 +173,10 @@ describe('finding columns', () => {
     [['Stock Quantity', 'Stocktake 31.12.'], ['5', '4'], ['5', '5'], {}, ['stock']],
     [['Stock Quantity', 'Count 31 Dec'], ['5', '4'], ['5', '5'], {}, ['stock']],
     [['Stock Quantity', 'Stock count'], ['5', '4'], ['5', '5'], {}, ['stock']],
+    [['Stock Quantity', 'Our count'], ['5', '4'], ['5', '5'], {}, ['stock']],
+    [['Stock Quantity', 'Found'], ['5', '4'], ['5', '5'], {}, ['stock']],
+    [['Stock Quantity', 'Stock 31 Dec'], ['5', '4'], ['5', '5'], {}, ['stock']],
+    [['Stock', 'Stock 2'], ['5', '4'], ['5', '5'], { stock: 'Stock' }],
     [['Qty', 'New qty'], ['5', '4'], ['5', '5'], {}, ['stock']],
     [['Stock', 'Counted', 'Actual'], ['5', '4', '4'], ['5', '5', '5'], { stock: 'Counted' }],
     [['Opening stock', 'Sold', 'Balance'], ['9', '2', '7'], ['5', '1', '4'], { stock: 'Balance' }],
@@ -217,6 +222,10 @@ describe('finding columns', () => {
     [['Wholesale cost', 'Price'], ['5', '8'], ['4', '7'], { cost_price: 'Wholesale cost', price: 'Price' }],
     [['Price ex VAT', 'Price inc VAT'], ['10', '12'], ['20', '24'], { price: 'Price inc VAT' }],
     [['Price', 'Price inc VAT'], ['10', '12'], ['20', '24'], {}, ['price']],
+    [['Price', 'Price inc VAT'], ['10', ''], ['20', ''], { price: 'Price' }],
+    [['Sale price', 'Sale price inc VAT'], ['10', '12'], ['20', '24'], { price: 'Sale price inc VAT' }],
+    [['Price', 'Price inc VAT'], ['10', '0.00'], ['20', '0.00'], { price: 'Price' }],
+    [['Price', 'Price per 100ml inc VAT'], ['10', '4'], ['20', '40'], { price: 'Price' }],
     [['Cost', 'New cost'], ['10', '11'], ['20', '22'], { cost_price: 'New cost' }],
     [['Cost ex GST', 'Cost inc GST'], ['10', '11'], ['20', '22'], {}, ['cost_price']],
     // Names, and not the codes or line numbers beside them.

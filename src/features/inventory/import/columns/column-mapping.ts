@@ -214,7 +214,7 @@ const MOVEMENT =
 
 /** What somebody has counted beside the booked stock, often with its day. A "Count" may also be what a pack holds. */
 const RECOUNT =
-  /^ ((stock|inventory|year end) (count|counted)|count|counted|recount|stock ?(take|taking)|on( the)? shelf|actual|(actual|real|new) (stock|qty|quantity|count))( \d+| (jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*)* $/
+  /^ (((stock|inventory|year end|our) (count|counted)|count|counted|found|recount|stock ?(take|taking)|on( the)? shelf|actual|(actual|real|new) (stock|qty|quantity|count))( \d+| (jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*)*|stock(( \d+){2,3}|( \d+)? (jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*( \d+)*)) $/
 
 /** The stock in a list kept by hand, and what a pack holds in others. */
 const PIECES = /^ (no of )?(pc|piece) $/
@@ -387,6 +387,16 @@ function isKind({ headers, rows }: ImportFile, group: string, name = '', size = 
   )
 }
 
+/** Whether a mere "Price" lacks the tax of the "Price incl. VAT" beside it, which may also be empty or for 100 ml. */
+function differByTax({ headers, rows }: ImportFile, ...columns: (string | undefined)[]): boolean {
+  const places = columns.map((header) => headers.indexOf(header ?? ''))
+  const ratios = rows.flatMap((cells) => {
+    const [less = 0, more = 0] = places.map((at) => parseLooseNumber(cells[at])).sort((a, b) => a - b)
+    return less < more ? more / less : []
+  })
+  return ratios.filter((ratio) => ratio < 1.4).length > ratios.length / 2
+}
+
 /** Proposes a column for each field. `addsTax` says whether the store adds tax to its prices. */
 export function buildInitialMappings(
   file: ImportFile,
@@ -427,12 +437,12 @@ export function buildInitialMappings(
   const normalPrice =
     (isReduced(namedPrice?.header ?? '') ? priceAmong(isNormalPrice) : undefined) ?? namedPrice
   const priceWords = headerWords(normalPrice?.header ?? '')
-  // A mere "Price" beside "Price incl. VAT" lacks the tax.
   const priceMatch =
     priceAmong(
       (header) =>
         taxed.test(headerWords(header)) &&
-        (taxedOtherwise.test(priceWords) || headerWords(header).startsWith(priceWords)),
+        (taxedOtherwise.test(priceWords) ||
+          (headerWords(header).startsWith(priceWords) && differByTax(file, normalPrice?.header, header))),
     ) ?? normalPrice
   const price = priceMatch?.header
   const sku = among('sku', () => true)
@@ -515,6 +525,8 @@ export function buildInitialMappings(
           header === price &&
           !hasSaleDates &&
           /\bsales\b/i.test(header ?? '')) ||
+        // Nor is the "Sale price" beside "Sale price incl. VAT" a reduced one.
+        (field.key === 'online_sale_price' && header !== price && header === normalPrice?.header) ||
         isInvoiced ||
         isOpen ||
         (field.key === 'stock' &&

@@ -199,6 +199,8 @@ const CATEGORIES = [
   'Movies & Music',
   'Accessories & Cables',
   'Gadgets',
+  'Toys & Games',
+  'Building Materials',
 ].map((name) => ({ id: `id of ${name}`, name }))
 
 test.each([
@@ -209,6 +211,10 @@ test.each([
   ['womens', "Women's Clothing"],
   ["Women's", "Women's Clothing"],
   ['Phone Accessories', 'Accessories & Cables'],
+  ['Dolls & Accessories', 'Toys & Games'],
+  ["Kids' Toys", 'Toys & Games'],
+  ['Toys > Construction', 'Toys & Games'],
+  ['Construction', 'Building Materials'],
   ['Menus', undefined],
   ['music', 'Movies & Music'],
   ['Tablets', undefined],

@@ -117,7 +117,7 @@ export function MappingStep({ importing, categories }: MappingStepProps) {
                 ) : candidates?.length === 1 ? (
                   `Choose "${candidates[0]}" only if it is what you pay, and not what other businesses pay you.`
                 ) : candidates ? (
-                  `Choose which is meant: ${candidates.join(', ')}.`
+                  `Choose which is meant: ${candidates.join(', ')}.${invoiced ? " In a supplier's invoice or price list, this may be what you pay." : ''}`
                 ) : (
                   invoiced &&
                   `This may be a supplier's invoice or price list. If it lists your stock and selling prices, choose "${invoiced}".`
