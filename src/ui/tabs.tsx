@@ -54,7 +54,11 @@ export function Tabs<T extends string>({
             value={item.value}
             disabled={item.disabled}
             // The library focuses a pressed tab by script, for which browsers draw the ring that is meant for the keyboard.
-            onPointerDown={({ currentTarget }) => currentTarget.setAttribute('data-pressed', '')}
+            onMouseDown={({ currentTarget, button }) =>
+              button === 0 && currentTarget.setAttribute('data-pressed', '')
+            }
+            // It would choose the tab by that focus and by the press, so that what asks first would ask twice.
+            onFocus={(event) => event.currentTarget.hasAttribute('data-pressed') && event.preventDefault()}
             onKeyDown={({ currentTarget }) => currentTarget.removeAttribute('data-pressed')}
             onBlur={({ currentTarget }) => currentTarget.removeAttribute('data-pressed')}
             className="focus-ring-inside tap flex h-10 shrink-0 items-center justify-center gap-2 rounded-t-md border-transparent border-b-2 px-0.5 font-medium text-ink-soft text-sm hover:text-ink disabled:opacity-50 data-pressed:outline-none! data-[state=active]:border-brand-600 data-[state=active]:text-ink"

@@ -252,6 +252,8 @@ test('a split shift, a closure and thresholds are saved', async ({ page }) => {
   await button(page, 'Add Slot').click()
   await page.getByLabel('Monday opens').last().fill('18:00')
   await page.getByLabel('Monday closes').last().fill('22:00')
+  // The question whether to leave is declined.
+  await page.getByRole('tab', { name: 'Reviews' }).click()
   await button(page, 'Save Hours').click()
   await expect(page.getByText('Operating hours saved successfully')).toBeVisible()
 
@@ -262,7 +264,6 @@ test('a split shift, a closure and thresholds are saved', async ({ page }) => {
   await expect(page.getByRole('dialog')).toBeHidden()
   await page.getByLabel('Small order threshold').fill('500')
   await page.getByLabel('Small order fee').fill('50')
-  // The question whether to leave is declined.
   await page.getByRole('tab', { name: 'Reviews' }).click()
   await changeElsewhere(store, { online_store_status: 'closed' })
   await button(page, 'Save Settings').click()

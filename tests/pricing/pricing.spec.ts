@@ -57,6 +57,8 @@ test('a tier rule is made, reopened and previewed, then overridden for two produ
   await dialog.getByLabel('Priority').selectOption('1')
   await dialog.getByRole('button', { name: 'Save Rule' }).click()
   await expect(kettle).toContainText(/[A-Z]{3} 25/)
+  // The next rule is for other products.
+  await expect(page.getByRole('row').getByRole('checkbox', { checked: true })).toHaveCount(0)
   const removeDiscount = async (scope: string) => {
     await cup.getByRole('button', { name: 'Remove discount' }).click()
     await expect(page.getByRole('alertdialog')).toContainText(scope)

@@ -23,6 +23,8 @@ export interface CampaignOffer {
   discount_value: number | null
   start_date: string
   end_date: string
+  /** Such as "17:00 to 19:00 on Fridays", when the till gives the discount only then. */
+  hours: string | null
 }
 
 interface Message {
@@ -42,12 +44,12 @@ async function wordingOf({ backend, storeId }: Connection, campaign: CampaignOff
     `select store_name as name, ${STORE_CURRENCY} as currency from stores where id = $1`,
     [storeId],
   )
-  const { name, discount_type, discount_value: value, start_date, end_date } = campaign
+  const { name, discount_type, discount_value: value, start_date, end_date, hours } = campaign
   const discount =
     value && (discount_type === 'fixed_amount' ? `${store?.currency} ${value} off` : `${value}% off`)
   const days = new Intl.DateTimeFormat('en', { dateStyle: 'medium', timeZone: 'UTC' })
   const period = `${days.format(new Date(start_date))} to ${days.format(new Date(end_date))}`
-  const text = `${name} at ${store?.name}: ${discount ? `${discount}, ` : ''}${period}.`
+  const text = `${name} at ${store?.name}: ${discount ? `${discount}, ` : ''}${period}${hours ? `, ${hours}` : ''}.`
   return { subject: withoutTags(name), text: withoutTags(text) }
 }
 

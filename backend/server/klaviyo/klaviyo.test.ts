@@ -346,7 +346,14 @@ test('subscribers join the chosen list, and leave it when they unsubscribe', asy
 test('a campaign goes to the list by each channel, and a refused channel is not reported as sent', async () => {
   const { shop, klaviyo, call, insert, connect } = await openStore()
   const dates = { start_date: '2020-03-01', end_date: '2099-03-31' }
-  const campaign_id = await insert('campaigns', { name: 'Spring <b>', channels: ['email', 'sms'], ...dates })
+  const hours = {
+    has_time_restrictions: true,
+    start_time: '17:00',
+    end_time: '19:00',
+    apply_to_days: ['friday', 'saturday'],
+  }
+  const offer = { name: 'Spring <b>', channels: ['email', 'sms'], ...dates, ...hours }
+  const campaign_id = await insert('campaigns', offer)
   const send = () => connectorOf(backend, shop, 'campaign-sync').call('', { campaign_id })
   await connect()
   expect(await send()).toMatchObject({ dispatched: false, reason: expect.stringContaining('marketing list') })
@@ -355,7 +362,7 @@ test('a campaign goes to the list by each channel, and a refused channel is not 
   expect(await send()).toEqual({ dispatched: true, channels: ['email', 'sms'] })
   expect(klaviyo.bodiesOf('campaign-send-jobs')).toHaveLength(2)
   expect(JSON.stringify(klaviyo.bodiesOf('templates'))).toContain(
-    'Spring &lt;b&gt; at Leaf: 5% off, Mar 1, 2020 to',
+    'Spring &lt;b&gt; at Leaf: 5% off, Mar 1, 2020 to Mar 31, 2099, 17:00 to 19:00 on Fridays, Saturdays.',
   )
 
   klaviyo.forbidden.add('templates')

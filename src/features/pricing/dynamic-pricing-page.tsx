@@ -123,6 +123,8 @@ export default function DynamicPricingPage() {
               <PricingRuleEditor
                 subject={editedSubject}
                 choices={choices}
+                // Otherwise the next rule would price these products too.
+                onSaved={() => editedSubject.selection && overrides.setSelected(new Set())}
                 onClose={() => setEditedSubject(null)}
               />
             )}

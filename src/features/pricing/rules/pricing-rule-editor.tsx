@@ -46,10 +46,11 @@ function reachOf({ rule, product, selection }: EditorSubject) {
 interface PricingRuleEditorProps {
   subject: EditorSubject
   choices: PricingChoices
+  onSaved?: () => void
   onClose: () => void
 }
 
-export function PricingRuleEditor({ subject, choices, onClose }: PricingRuleEditorProps) {
+export function PricingRuleEditor({ subject, choices, onSaved, onClose }: PricingRuleEditorProps) {
   const { rule, product } = subject
   const [id] = useState(() => rule?.id ?? newId())
   const { confirmDelete, dialog } = useConfirmDialog()
@@ -63,7 +64,10 @@ export function PricingRuleEditor({ subject, choices, onClose }: PricingRuleEdit
     invalidates: [['pricing', 'rules']],
     successToast: successToast(rule ? 'Pricing rule updated' : 'Pricing rule created'),
     errorToast: errorToast('Failed to save pricing rule'),
-    onSuccess: onClose,
+    onSuccess: () => {
+      onSaved?.()
+      onClose()
+    },
   })
   const form = useZodForm({
     schema: ruleSchema,
