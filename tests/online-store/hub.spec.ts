@@ -262,8 +262,14 @@ test('a split shift, a closure and thresholds are saved', async ({ page }) => {
   await expect(page.getByRole('dialog')).toBeHidden()
   await page.getByLabel('Small order threshold').fill('500')
   await page.getByLabel('Small order fee').fill('50')
-  // The question whether to leave is declined.
+  const questions: string[] = []
+  page.on('dialog', (question) => {
+    questions.push(question.message())
+    void question.dismiss()
+  })
   await page.getByRole('tab', { name: 'Reviews' }).click()
+  await page.keyboard.press('ArrowRight')
+  expect(questions).toEqual([expect.stringContaining('unsaved')])
   await changeElsewhere(store, { online_store_status: 'closed' })
   await button(page, 'Save Settings').click()
   await expect(page.getByText('Store settings saved successfully')).toBeVisible()
