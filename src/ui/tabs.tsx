@@ -45,7 +45,7 @@ export function Tabs<T extends string>({
         const chosenItem = items.find((item) => item.value === next)
         if (chosenItem && (!asksFirst || mayLeave())) onValueChange(chosenItem.value)
       }}
-      // A question that the focus brings up comes again when it is closed, as the focus then returns.
+      // Closing the question gives the tab its focus again, which would bring up the next.
       activationMode={asksFirst ? 'manual' : 'automatic'}
       className={cn('flex min-w-0 flex-col gap-4', className)}
     >
@@ -60,7 +60,11 @@ export function Tabs<T extends string>({
             value={item.value}
             disabled={item.disabled}
             // The library focuses a pressed tab by script, for which browsers draw the ring that is meant for the keyboard.
-            onPointerDown={({ currentTarget }) => currentTarget.setAttribute('data-pressed', '')}
+            onMouseDown={({ currentTarget, button }) =>
+              button === 0 && currentTarget.setAttribute('data-pressed', '')
+            }
+            // It would choose the tab by that focus and by the press, so that what asks first would ask twice.
+            onFocus={(event) => event.currentTarget.hasAttribute('data-pressed') && event.preventDefault()}
             onKeyDown={({ currentTarget }) => currentTarget.removeAttribute('data-pressed')}
             onBlur={({ currentTarget }) => currentTarget.removeAttribute('data-pressed')}
             className="focus-ring-inside tap flex h-10 shrink-0 items-center justify-center gap-2 rounded-t-md border-transparent border-b-2 px-0.5 font-medium text-ink-soft text-sm hover:text-ink disabled:opacity-50 data-pressed:outline-none! data-[state=active]:border-brand-600 data-[state=active]:text-ink"

@@ -48,8 +48,11 @@ test('a seller is approved, submits a listing, and hears what to change', async 
   await shelve({ ...owner, id: store.id }, [{ name: 'Jug', price: 900 }])
   await service.from('products').update({ is_online_enabled: true }).eq('store_id', store.id).throwOnError()
   const seller = await browser.newPage({ baseURL })
-  await signIn(seller, owner, '/ecommerce')
-  await expect(seller.getByText("Shoppers can't find your products yet")).toBeVisible()
+  // The dashboard says so too: whoever joins through an agency is mailed nothing about a review.
+  for (const path of ['/dashboard', '/ecommerce']) {
+    await signIn(seller, owner, path)
+    await expect(seller.getByText("Shoppers can't find your products yet")).toBeVisible()
+  }
   await seller.getByRole('button', { name: 'Submit products for review' }).click()
   await expect(seller.getByText('Your products are under review')).toBeVisible()
   await seller.goto('/settings/onboarding')

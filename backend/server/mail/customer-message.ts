@@ -5,6 +5,7 @@ import { sendFromStore } from '../messages/resend.ts'
 import { takeMail } from './allowance.ts'
 import { nameOfMail } from './mail.ts'
 import { type Letter, renderMail } from './mail-template.ts'
+import { supportMailbox } from './platform-mailbox.ts'
 import { storeLogoForMail } from './store-logo.ts'
 
 export interface CustomerMessage extends Omit<Letter, 'from' | 'logo' | 'replyTo'> {
@@ -13,8 +14,9 @@ export interface CustomerMessage extends Omit<Letter, 'from' | 'logo' | 'replyTo
 }
 
 /**
- * Sends a store's message to a customer now, under the store's name and with replies going to the store. Every
- * such message passes through here, also those that were queued. Returns who carried it.
+ * Sends a store's message to a customer now, under the store's name and with replies going to the store, or to the
+ * platform while the store is closed. Every such message passes through here, also those that were queued. Returns who
+ * carried it.
  */
 export async function sendCustomerMessage(
   backend: Backend,
@@ -26,9 +28,14 @@ export async function sendCustomerMessage(
     store_name: string
     email: string | null
     agency_id: string | null
-  }>('select store_name, email, agency_id from stores where id = $1', [storeId])
+    is_closed: boolean | null
+  }>(
+    `select store_name, email, agency_id, (select is_suspended from app.merchant_stores m where m.id = s.id) as is_closed
+     from stores s where id = $1`,
+    [storeId],
+  )
   if (!store) throw new Error('The store does not exist')
-  const replyTo = store.email?.trim() || undefined
+  const replyTo = store.is_closed ? await supportMailbox(backend) : store.email?.trim() || undefined
   const logo = await storeLogoForMail(backend.database, storeId)
   const mail = renderMail({ ...message, from: store.store_name, logo, replyTo })
   const id = identity && `${storeId}-${nameOfMail(identity)}`

@@ -216,6 +216,21 @@ test("a store's message bears its name, reply address and attachment", async () 
   })
 })
 
+test('replies to the mails of a closed store go to the platform', async () => {
+  const shop = await openShop(backend, 'Closed')
+  await backend.database.query(
+    `update stores set email = 'gone@shop.example', is_active = false where id = $1`,
+    [shop.id],
+  )
+  const order = { to: 'bea@mail.example', subject: 'Your order', text: [] }
+  await queueCustomerMessage(backend.database, shop.id, order)
+  await runJobs(backend)
+  expect(backend.mails.findLast(({ to }) => to === order.to)).toMatchObject({
+    fromName: 'Closed',
+    replyTo: expect.stringMatching(/^support@/),
+  })
+})
+
 test("a store of an agency writes to its customers from the agency's verified address, with links there", async () => {
   const { database } = backend
   const agency = await openAgency(backend)

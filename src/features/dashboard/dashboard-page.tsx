@@ -15,6 +15,7 @@ import {
   getDashboardDays,
 } from '@/services/reports/dashboard-service'
 import type { ReportChannel } from '@/services/reports/report-periods'
+import { FirstReviewNotice } from '@/shared/marketplace/first-review-notice'
 import { ChannelSelect } from '@/shared/reports/channel-select'
 import { ChoiceSelect } from '@/shared/reports/choice-select'
 import { EmptyState } from '@/ui/empty-state'
@@ -72,7 +73,8 @@ function Dashboard({ storeId }: { storeId: string }) {
   const chartedSales = catalog.data || catalog.error ? sales : {}
   const { mayOpen } = usePermissions()
   const sellsWholesale = useB2BEnabled() && mayOpen('/b2b/purchase-orders')
-  const isWholesaler = useCurrentStore().store?.wholesale_only === true
+  const { store } = useCurrentStore()
+  const isWholesaler = store?.wholesale_only === true
   const wholesale = useQuery({
     ...dashboardWholesaleQuery(storeId, range, selection.timeZone),
     enabled: isWholesaler && sellsWholesale,
@@ -91,6 +93,7 @@ function Dashboard({ storeId }: { storeId: string }) {
             </>
           }
         />
+        {store?.online_store_enabled !== false && Boolean(catalog.data?.products) && <FirstReviewNotice />}
         {sellsWholesale && <WholesaleSection storeId={storeId} range={range} rangeLabel={rangeLabel} />}
         <StatGrid>
           <DashboardStatCard

@@ -2,6 +2,7 @@ import { ArrowRight, Check } from 'lucide-react'
 import { Link } from 'react-router'
 import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useCurrency } from '@/foundation/money/use-currency'
+import { useListingStatus } from '@/shared/marketplace/use-listing-status'
 import { buttonStyles } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { cn } from '@/ui/cn'
@@ -30,9 +31,13 @@ interface FirstStepsProps {
 export function FirstSteps({ hasProducts, isWholesaler }: FirstStepsProps) {
   const { mayOpen } = usePermissions()
   const { currencyCode, isLoading } = useCurrency()
+  const start =
+    useListingStatus()?.marketplace_status === 'pending_approval'
+      ? 'once the marketplace has reviewed your products'
+      : 'at once'
   const online =
     isLoading || currencyCode === 'KES'
-      ? 'Set your tax rate in Settings first, as shoppers may buy online at once. They can only collect until you set up delivery under E-commerce.'
+      ? `Set your tax rate in Settings first, as shoppers may buy online ${start}. They can only collect until you set up delivery under E-commerce.`
       : `Set your tax rate in Settings first. Shoppers can’t order online: the built-in storefront sells in KES only, and this store’s currency is ${currencyCode}.`
   const steps = [
     {

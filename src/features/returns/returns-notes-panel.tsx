@@ -1,9 +1,17 @@
 import type { ReactNode } from 'react'
+import { useB2BEnabled } from '@/foundation/deployment/use-b2b-enabled'
 import { Card } from '@/ui/card'
 import { Notice } from '@/ui/notice'
 import { ReturnsOffNotice } from './returns-off-notice'
 
-function Points({ points, numbered }: { points: [term: string, text: string][]; numbered?: boolean }) {
+type Point = [term: string, text: string]
+
+const WHOLESALE_POINT: Point = [
+  'Wholesale',
+  'Void the invoice under Wholesale, Invoices: all of its goods go back into the stock. If anything was paid, record the refund first. Then quote, ship and bill anew what the buyer keeps.',
+]
+
+function Points({ points, numbered }: { points: Point[]; numbered?: boolean }) {
   const List = numbered ? 'ol' : 'ul'
   return (
     <List className={numbered ? 'list-decimal space-y-2 pl-5' : 'space-y-2'}>
@@ -26,6 +34,7 @@ function Note({ title, children }: { title: string; children: ReactNode }) {
 }
 
 export function ReturnsNotesPanel({ returnsEnabled }: { returnsEnabled: boolean }) {
+  const sellsWholesale = useB2BEnabled()
   return (
     <div className="gap-4 lg:columns-2">
       <Note title="Before you start — prerequisites">
@@ -64,6 +73,7 @@ export function ReturnsNotesPanel({ returnsEnabled }: { returnsEnabled: boolean 
               'In-store',
               'Record it with "New in-store return": choose the sale, the items, the reason and the condition.',
             ],
+            ...(sellsWholesale ? [WHOLESALE_POINT] : []),
           ]}
         />
       </Note>

@@ -33,6 +33,12 @@ test('a group that flags leave with one entry becomes a plain link, after the un
   expect(labels(loose)).toEqual(['Support', 'Wholesale Conversions', 'Developer Apps'])
 })
 
+test('a marketplace to which an agency has applied offers the pages on which it is approved and taken live', () => {
+  const { groups } = arrangeNavigation(['all'], DEPLOYMENT_MODE_DEFAULTS.marketplace, true)
+  const agencies = groups.find(({ label }) => label === 'Agencies')
+  expect(labels(agencies?.items ?? [])).toEqual(['Agencies', 'Agency Applications', 'Wholesale Conversions'])
+})
+
 test('while the capabilities load, only the dashboard shows', () => {
   const { pinned, groups, loose } = arrangeNavigation(null, DEPLOYMENT_MODE_DEFAULTS.marketplace)
   expect(labels([...pinned, ...groups, ...loose])).toEqual(['Dashboard'])

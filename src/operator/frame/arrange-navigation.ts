@@ -22,21 +22,28 @@ export function requiredFlag(item: OperatorNavItem | undefined): string | undefi
   return item?.brellixOnly ? HEALTH_METRICS_FLAG : item?.flagOn
 }
 
-function isOffered(item: OperatorNavItem, flags: DeploymentFlags): boolean {
+function isOffered(item: OperatorNavItem, flags: DeploymentFlags, hasAgencies: boolean): boolean {
   if (item.always) return true
   const flag = requiredFlag(item)
   if (flag) return Boolean(flags[flag])
-  return item.flagOff !== undefined && !flags[item.flagOff]
+  return item.flagOff !== undefined && (hasAgencies || !flags[item.flagOff])
 }
 
 const isPinned = ({ to }: OperatorNavItem) => OPERATOR_PINNED_PATHS.includes(to)
 const isGrouped = ({ to }: OperatorNavItem) =>
   OPERATOR_NAV_GROUPS.some(({ childPaths }) => childPaths.includes(to))
 
-/** The sidebar from top to bottom. A group left with one entry is shown as that entry. */
-export function arrangeNavigation(capabilities: readonly string[] | null, flags: DeploymentFlags) {
+/**
+ * The sidebar from top to bottom. A group left with one entry is shown as that entry. A marketplace shows the pages of
+ * agencies only where one has applied.
+ */
+export function arrangeNavigation(
+  capabilities: readonly string[] | null,
+  flags: DeploymentFlags,
+  hasAgencies = false,
+) {
   const visible = OPERATOR_NAV_ITEMS.filter(
-    (item) => holdsCapability(capabilities, item.capability) && isOffered(item, flags),
+    (item) => holdsCapability(capabilities, item.capability) && isOffered(item, flags, hasAgencies),
   )
   const unpinned = visible.filter((item) => !isPinned(item))
   const groups = OPERATOR_NAV_GROUPS.map((group) => ({

@@ -1,17 +1,22 @@
+import { useQuery } from '@tanstack/react-query'
 import { useLocation } from 'react-router'
 import { PRODUCT_NAME } from '@/foundation/deployment/branding'
 import { useDeploymentConfig } from '@/foundation/deployment/use-deployment-config'
 import { NavGroup } from '@/shared/navigation/nav-group'
 import { isWithin } from '@/shared/navigation/nav-path'
 import { Sidebar, SidebarLink, type SidebarProps } from '@/shared/navigation/sidebar'
+import { agencyApplicationsQuery } from '../agencies/agencies-service'
 import { useOperatorCapabilities } from '../use-operator-capabilities'
 import { arrangeNavigation } from './arrange-navigation'
 import type { OperatorNavItem } from './navigation'
 
 export function OperatorSidebar({ onExpandedChange }: Pick<SidebarProps, 'onExpandedChange'>) {
   const { pathname } = useLocation()
-  const { capabilities } = useOperatorCapabilities()
-  const { pinned, groups, loose } = arrangeNavigation(capabilities, useDeploymentConfig().flags)
+  const { capabilities, hasCapability } = useOperatorCapabilities()
+  const { flags } = useDeploymentConfig()
+  const mayHide = flags['storefront.marketplace_enabled'] === true && hasCapability('agency_admin')
+  const { data: applications = [] } = useQuery({ ...agencyApplicationsQuery, enabled: mayHide })
+  const { pinned, groups, loose } = arrangeNavigation(capabilities, flags, applications.length > 0)
   const isActive = (to: string) => (to === '/super' ? /^\/super\/?$/.test(pathname) : isWithin(pathname, to))
   return (
     <Sidebar

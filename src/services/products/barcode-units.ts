@@ -79,7 +79,7 @@ export async function refreshCatalogAfterBarcodeChange(storeId: string): Promise
 
 /** Why a sold unit's code is refused, and what to do: sales and returns know the unit by it. */
 const SOLD_UNIT_ADVICE =
-  'It may be kept for an online order that nobody packs yet: leave it as it is then. If it was sold and has come back, record its return or the refund of its online order first. If its customer was given another one by mistake, exchange it for that one under Returns. One that you bought back needs a label with a new code.'
+  'It may be kept for an online order that nobody packs yet: leave it as it is then. If it was sold and has come back, first record its return or the refund of its online order, or void its wholesale invoice. If its customer was given another one by mistake, exchange it for that one under Returns. One that you bought back needs a label with a new code.'
 
 /** `holder` has the unit in stock; without one it has left. */
 export const describeTakenCode = (barcode: string, holder?: { name: string; sku: string }) =>

@@ -20,6 +20,8 @@ import { Card } from '@/ui/card'
 import { FormSkeleton } from '@/ui/form-skeleton'
 import { IconButton } from '@/ui/icon-button'
 import { ToggleSwitch } from '@/ui/toggle-switch'
+import { useLeaveGuard } from '@/ui/use-leave-guard'
+import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
 import { HoursHelp } from './help-panels'
 import { slotsByDay, toSlotRows, toWeek, type Week, weekOfDays, weekSchema } from './weekly-hours'
 
@@ -66,6 +68,9 @@ function WeekForm({ stored }: { stored: Week }) {
     defaultValues: stored,
     onSubmit: save.mutateAsync,
   })
+  const { isDirty } = form.formState
+  useUnsavedChangesGuard(isDirty)
+  useLeaveGuard(isDirty)
   return (
     <Form form={form}>
       <Card

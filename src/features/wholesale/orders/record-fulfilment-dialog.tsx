@@ -34,7 +34,12 @@ function UnitsToShip({ variantId, quantity }: { variantId: string; quantity: num
   )
   if (quantity === 0 || codes.length === 0) return null
   return (
-    <p className="wrap-anywhere mt-1 whitespace-normal text-xs">{`${plural(codes.length, 'Unit')} for this buyer: ${codes.join(', ')}`}</p>
+    <div className="wrap-anywhere mt-1 flex flex-col gap-1 whitespace-normal text-xs">
+      <p>{`${plural(codes.length, 'Unit')} for this buyer: ${codes.join(', ')}`}</p>
+      <p className="text-ink-faint">
+        If one of these stays here, remove it from the product first, and scan it in again afterwards.
+      </p>
+    </div>
   )
 }
 

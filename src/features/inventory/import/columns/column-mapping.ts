@@ -214,7 +214,7 @@ const MOVEMENT =
 
 /** What somebody has counted beside the booked stock, often with its day. A "Count" may also be what a pack holds. */
 const RECOUNT =
-  /^ ((stock|inventory|year end) (count|counted)|count|counted|recount|stock ?(take|taking)|on( the)? shelf|actual|(actual|real|new) (stock|qty|quantity|count))( \d+| (jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*)* $/
+  /^ (((stock|inventory|year end|our) (count|counted)|count|counted|found|recount|stock ?(take|taking)|on( the)? shelf|actual|(actual|real|new) (stock|qty|quantity|count))( \d+| (jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*)*|stock(( \d+){2,3}|( \d+)? (jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*( \d+)*)) $/
 
 /** The stock in a list kept by hand, and what a pack holds in others. */
 const PIECES = /^ (no of )?(pc|piece) $/

@@ -1,6 +1,6 @@
-import { SubmitListingButton } from '@/shared/marketplace/submit-listing-button'
-import { useListingStatus } from '@/shared/marketplace/use-listing-status'
 import { Notice } from '@/ui/notice'
+import { SubmitListingButton } from './submit-listing-button'
+import { useListingStatus } from './use-listing-status'
 
 /** For a store that the marketplace has yet to let in: its products are marked as online all the same. */
 export function FirstReviewNotice() {
