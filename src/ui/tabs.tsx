@@ -2,6 +2,7 @@ import { Tabs as Radix } from 'radix-ui'
 import type { ReactNode } from 'react'
 import { cn } from '@/ui/cn'
 import { useFadingBar } from '@/ui/use-fading-bar'
+import { mayLeave } from '@/ui/use-leave-guard'
 
 export interface TabItem<T extends string = string> {
   value: T
@@ -20,6 +21,8 @@ export interface TabsProps<T extends string> {
   items: readonly TabItem<T>[]
   value: T
   onValueChange: (value: T) => void
+  /** Where leaving a tab drops what isn't saved in it. Arrow keys then only move the focus, and Enter opens a tab. */
+  asksFirst?: boolean
   /** A `TabPanel` for each tab. */
   children: ReactNode
   className?: string
@@ -30,6 +33,7 @@ export function Tabs<T extends string>({
   items,
   value,
   onValueChange,
+  asksFirst = false,
   children,
   className,
 }: TabsProps<T>) {
@@ -39,8 +43,10 @@ export function Tabs<T extends string>({
       value={value}
       onValueChange={(next) => {
         const chosenItem = items.find((item) => item.value === next)
-        if (chosenItem) onValueChange(chosenItem.value)
+        if (chosenItem && (!asksFirst || mayLeave())) onValueChange(chosenItem.value)
       }}
+      // Closing the question gives the tab its focus again, which would bring up the next.
+      activationMode={asksFirst ? 'manual' : 'automatic'}
       className={cn('flex min-w-0 flex-col gap-4', className)}
     >
       <Radix.List

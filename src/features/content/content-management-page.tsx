@@ -6,7 +6,6 @@ import { useTabParam } from '@/shared/lists/use-tab-param'
 import { Button } from '@/ui/button'
 import { PageHeader } from '@/ui/page-header'
 import { TabPanel, Tabs } from '@/ui/tabs'
-import { mayLeave } from '@/ui/use-leave-guard'
 import type { CmsCategory } from './categories/categories-service'
 import { ContentCategoryFormModal } from './categories/content-category-form-modal'
 import { ContentCategoryList } from './categories/content-category-list'
@@ -63,8 +62,8 @@ export default function ContentManagementPage() {
         label="Content"
         items={TABS}
         value={tab}
+        asksFirst
         onValueChange={(next) => {
-          if (!mayLeave()) return
           setTab(next)
           posts.setPage(1)
         }}

@@ -11,7 +11,6 @@ import { ReadOnlyWithout } from '@/shared/rights/read-only'
 import { Button, buttonStyles } from '@/ui/button'
 import { PageHeader } from '@/ui/page-header'
 import { TabPanel, Tabs } from '@/ui/tabs'
-import { mayLeave } from '@/ui/use-leave-guard'
 import { CollectionDialog } from './collections/collection-dialog'
 import { ProductCollections } from './collections/product-collections'
 import { StoreLocationSettings } from './delivery/store-location-settings'
@@ -81,12 +80,7 @@ export default function EcommercePage() {
               )
         }
       />
-      <Tabs
-        label="E-commerce"
-        items={SECTIONS}
-        value={section}
-        onValueChange={(next) => mayLeave() && setSection(next)}
-      >
+      <Tabs label="E-commerce" items={SECTIONS} value={section} onValueChange={setSection} asksFirst>
         {SECTIONS.map(({ value, Body }) => (
           <TabPanel key={value} value={value}>
             {value === 'location' || value === 'settings' ? (

@@ -10,7 +10,6 @@ import { Button } from '@/ui/button'
 import { PageHeader } from '@/ui/page-header'
 import { PageSkeleton } from '@/ui/page-skeleton'
 import { TabPanel, Tabs } from '@/ui/tabs'
-import { mayLeave } from '@/ui/use-leave-guard'
 import { CreditFigures, ReturnFigures } from './return-figures'
 import { ReturnWindowSetting } from './return-window-setting'
 import { ReturnsNotesPanel } from './returns-notes-panel'
@@ -74,7 +73,7 @@ export default function ReturnsPage() {
           />
           {tab === 'returns' && <ReturnFigures />}
           {tab === 'credits' && <CreditFigures />}
-          <Tabs label="Returns" items={TABS} value={tab} onValueChange={(next) => mayLeave() && setTab(next)}>
+          <Tabs label="Returns" items={TABS} value={tab} onValueChange={setTab} asksFirst>
             <TabPanel value="returns">
               <ReturnsTab returnsEnabled={isEnabled} onViewDetails={open} />
             </TabPanel>

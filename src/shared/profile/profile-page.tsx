@@ -4,7 +4,6 @@ import { ChangePasswordForm } from '@/shared/profile/change-password-form'
 import { ProfileForm } from '@/shared/profile/profile-form'
 import { PageHeader } from '@/ui/page-header'
 import { TabPanel, Tabs } from '@/ui/tabs'
-import { mayLeave } from '@/ui/use-leave-guard'
 
 const TABS = [
   { value: 'profile', label: 'Profile', icon: <User aria-hidden="true" /> },
@@ -16,7 +15,7 @@ export default function ProfilePage() {
   return (
     <div className="flex max-w-4xl flex-col gap-4">
       <PageHeader title="My Profile" description="Manage your personal information and account security" />
-      <Tabs label="My Profile" items={TABS} value={tab} onValueChange={(next) => mayLeave() && setTab(next)}>
+      <Tabs label="My Profile" items={TABS} value={tab} onValueChange={setTab} asksFirst>
         <TabPanel value="profile">
           <ProfileForm />
         </TabPanel>

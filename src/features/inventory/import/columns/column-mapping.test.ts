@@ -222,6 +222,8 @@ describe('finding columns', () => {
     [['Wholesale cost', 'Price'], ['5', '8'], ['4', '7'], { cost_price: 'Wholesale cost', price: 'Price' }],
     [['Price ex VAT', 'Price inc VAT'], ['10', '12'], ['20', '24'], { price: 'Price inc VAT' }],
     [['Price', 'Price inc VAT'], ['10', '12'], ['20', '24'], {}, ['price']],
+    [['Price', 'Price with VAT'], ['10', '12'], ['20', '24'], {}, ['price']],
+    [['Price without VAT', 'Price with VAT'], ['10', '12'], ['20', '24'], { price: 'Price with VAT' }],
     [['Price', 'Price inc VAT'], ['10', ''], ['20', ''], { price: 'Price' }],
     [['Sale price', 'Sale price inc VAT'], ['10', '12'], ['20', '24'], { price: 'Sale price inc VAT' }],
     [['Price', 'Price inc VAT'], ['10', '0.00'], ['20', '0.00'], { price: 'Price' }],
