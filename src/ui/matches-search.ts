@@ -11,3 +11,18 @@ export function matchesSearch(texts: readonly (string | null | undefined)[], sea
   const all = plainText(texts.filter(Boolean).join('\n'))
   return words.every((word) => all.includes(word))
 }
+
+/**
+ * Puts first what has more of the typed words whole. Enter takes the first, and the L of "lena l red" is a part of "Lena" in
+ * every size.
+ */
+export function wholeWordsFirst<T>(found: readonly T[], nameOf: (one: T) => string, search: string): T[] {
+  const words = searchWords(search)
+  return found
+    .map((one) => {
+      const nameWords = plainText(nameOf(one)).split(/[^\p{L}\p{N}]+/u)
+      return { one, whole: words.filter((word) => nameWords.includes(word)).length }
+    })
+    .sort((a, b) => b.whole - a.whole)
+    .map(({ one }) => one)
+}

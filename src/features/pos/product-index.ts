@@ -1,6 +1,6 @@
 import { fullName } from '@/services/checkout/cart'
 import type { TillProduct } from '@/services/products/till-products'
-import { plainText, searchWords } from '@/ui/matches-search'
+import { plainText, searchWords, wholeWordsFirst } from '@/ui/matches-search'
 
 interface ProductIndex {
   /** Usually one; where several have the code, the cashier chooses. */
@@ -40,7 +40,7 @@ export function indexOf(products: readonly TillProduct[]): ProductIndex {
 
 /**
  * The rows that hold every word of the search, in the catalogue's order; all of them for an empty one. Of several words, those
- * that name the product come first: the 2 of "sugar 2" is its size, and part of most codes.
+ * that name the product come first, whole words before parts: the 2 of "sugar 2" is its size, and part of most codes.
  */
 export function searchProducts(products: readonly TillProduct[], search: string): readonly TillProduct[] {
   const words = searchWords(search)
@@ -54,7 +54,10 @@ export function searchProducts(products: readonly TillProduct[], search: string)
     const [name = ''] = searchText(row).split('\n', 1)
     return words.every((word) => name.includes(word))
   }
-  return [...matches.filter(isNamed), ...matches.filter((row) => !isNamed(row))]
+  return [
+    ...wholeWordsFirst(matches.filter(isNamed), fullName, search),
+    ...matches.filter((row) => !isNamed(row)),
+  ]
 }
 
 export const findBySku = (products: readonly TillProduct[], text: string): readonly TillProduct[] =>

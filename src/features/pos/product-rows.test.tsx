@@ -36,6 +36,13 @@ test('a number beside a word is first of all that of the size, not a part of a c
   expect(searchProducts(rows, 'sugar')).toEqual(rows)
 })
 
+test('a size of one letter is the size itself before a letter of the name', () => {
+  const sizes = ['S / Black', 'L / Black', 'XL / Black']
+  const rows = sizes.map((size) => ({ ...shirt(size), name: 'Dress Lena' }))
+  const found = searchProducts(rows, 'lena l black').map(({ variant_name }) => variant_name)
+  expect(found).toEqual(['L / Black', 'S / Black', 'XL / Black'])
+})
+
 test.each([
   ['100', ['Airtime 100']],
   ['250', ['Milk 250 ml', 'Juice 250 ml']],

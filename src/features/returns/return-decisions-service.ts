@@ -5,6 +5,7 @@ import { invokeEdgeFunction } from '@/foundation/backend/edge-functions'
 import { searchFilter } from '@/foundation/backend/search-filter'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { refreshProductCatalog } from '@/services/products/product-catalog'
+import { wholeWordsFirst } from '@/ui/matches-search'
 import { reverseReturnTax } from './reverse-return-tax'
 
 export type ProcessType = 'refund' | 'store_credit'
@@ -129,13 +130,14 @@ async function findReplacements(storeId: string, search: string) {
   // Of many sizes, the list shows the first only: each further word narrows it, but for the dash between the names.
   for (const word of search.split(/\s+/).filter((word) => /[\p{L}\p{N}]/u.test(word)))
     query = query.or(searchFilter(['name', 'variant_name', 'sku'], word))
-  return unwrap(await query.order('name').limit(20)).map((row) => ({
+  const found = unwrap(await query.order('name').limit(20)).map((row) => ({
     variant_id: row.variant_id,
     product_id: row.product_id,
     name: [row.name || 'Item', row.has_variants && row.variant_name].filter(Boolean).join(' – '),
     price: row.price ?? 0,
     hasUnitCodes: row.tracking_mode === 'barcode',
   }))
+  return wholeWordsFirst(found, ({ name }) => name, search)
 }
 
 export const replacementsQuery = (storeId: string, search: string) =>

@@ -1336,6 +1336,22 @@ test('of many sizes, the replacement in an exchange is found by colour and size,
     ])
 })
 
+test('of the replacements in an exchange, the typed size comes before those with its letter elsewhere', async () => {
+  const { id } = await setUp()
+  const variants = ['S', 'M', 'L'].map((size) => ({ name: `${size} / Black`, sku: `LENA-${size}` }))
+  await backendClient
+    .rpc('create_product_with_variants', {
+      p_store_id: id,
+      p_product: { name: 'Dress Lena' },
+      p_variants: variants.map((variant) => ({ ...variant, price: 50, cost_price: 20, stock: 1 })),
+    })
+    .throwOnError()
+  for (const size of ['S', 'M', 'L']) {
+    const [first] = await appQueryClient.fetchQuery(decide.replacementsQuery(id, `lena ${size} black`))
+    expect(first?.name).toBe(`Dress Lena – ${size} / Black`)
+  }
+})
+
 test('lists find by customer, reason, sale and total, and only for those who handle returns', async () => {
   const { shop, id, customer, stock, sell, sellKettles, bringBack } = await setUp()
   await sql(`update customers set name = 'Ada Wanjiru & Sons (K), Ltd' where id = $1`, customer)
