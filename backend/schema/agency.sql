@@ -453,6 +453,28 @@ end $$;
 create trigger revoke_invitations after delete or update on agency_members
   for each row execute function app.revoke_agency_invitations_of();
 
+/** Merchants have let people of the agency into their stores, and only they can end that. */
+create function app.tell_clients_of_leaver() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  perform app.queue_mail(jsonb_build_object('to', coalesce(nullif(s.email, ''), owner.email),
+    'subject', format('%s can still reach %s', person.name, s.store_name),
+    'text', jsonb_build_array(format(
+      '%s no longer works for %s, but is still among the people of your store. Unless that is what you want, remove them under Users.',
+      person.name, app.agency_name(a))),
+    'button', jsonb_build_object('label', 'Open Users', 'url', '/users')), store => s.id)
+  from agencies a join stores s on s.agency_id = a.id
+  join user_stores staff on staff.store_id = s.id and staff.user_id = old.user_id and staff.is_active
+  join users owner on owner.id = s.owner_id,
+  lateral (select coalesce(nullif(name, ''), email) as name from users where id = old.user_id) person
+  where a.id = old.agency_id and s.owner_id <> old.user_id;
+  return null;
+end $$;
+create trigger tell_clients_of_removal after delete on agency_members
+  for each row when (old.status = 'active') execute function app.tell_clients_of_leaver();
+create trigger tell_clients_of_leave after update on agency_members
+  for each row when (old.status = 'active' and new.status <> 'active') execute function app.tell_clients_of_leaver();
+
 /** Whose invitation a link is, also before the agency's own address serves its brand. Null if it is none. */
 create function describe_agency_invitation(p_token text) returns jsonb
 language sql stable security definer set search_path = public as $$

@@ -566,3 +566,31 @@ test('who leaves the team, or may no longer invite to it, leaves no way in behin
     await accept({ token: linkFor('shop@client.test'), email: 'shop@client.test', store_name: 'Shop' }),
   ).toMatchObject({ success: true })
 })
+
+test('a merchant hears of whoever leaves the agency and stays in the store, and only then', async () => {
+  const { database } = backend
+  const agency = await openAgency(backend)
+  const [shop, other] = [await openClientShop(backend, agency), await openClientShop(backend, agency)]
+  const [mary, sam] = [
+    await addAgencyMember(backend, agency, 'admin'),
+    await addAgencyMember(backend, agency, 'member'),
+  ]
+  const admit = 'insert into user_stores (user_id, store_id, role, is_active) values ($1, $2, $3, $4)'
+  await database.query(admit, [mary.id, shop.id, 'admin', true])
+  await database.query(admit, [mary.id, other.id, 'admin', false])
+  const p_agency_id = agency.id
+  for (const p_status of ['inactive', 'active', 'inactive'])
+    await rpc(agency.owner.token, 'agency_member_set', {
+      p_agency_id,
+      p_user_id: mary.id,
+      p_role: 'admin',
+      p_status,
+    })
+  for (const p_user_id of [mary.id, sam.id])
+    await rpc(agency.owner.token, 'agency_member_remove', { p_agency_id, p_user_id })
+  const mails = await database.query(
+    `select store_id, payload ->> 'subject' as subject from app.jobs where payload ->> 'subject' like '%still reach%'`,
+  )
+  const news = { store_id: shop.id, subject: expect.stringContaining(' can still reach ') }
+  expect(mails).toEqual([news, news])
+})
