@@ -22,7 +22,7 @@ import { isUsedInvitation, UsedInvitation } from '@/shared/sign-in/used-invitati
 const REFUSALS: [marker: string, text: string][] = [
   [
     'invitation_email_mismatch',
-    'This invitation was issued to a different email address. Sign in as the invited account, then open the link again.',
+    'This invitation was issued to a different email address. Sign in as the invited account, then open the link again. If it has none yet, sign out below.',
   ],
   [
     'account_exists_sign_in',
