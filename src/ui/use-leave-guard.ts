@@ -27,16 +27,19 @@ function onHistory(event: PopStateEvent) {
   if (!isReturn) history.go(here === null || there === null ? 1 : here - there)
 }
 
+/** The page, and the section of it that is open. Where the router keeps its path in the hash, only that changes. */
+function placeOf({ pathname, search, hash }: Location | HTMLAnchorElement): string {
+  const [path = '', query = search] = hash.startsWith('#/') ? hash.split('?') : []
+  return `${pathname}${path} ${new URLSearchParams(query).get('section')}`
+}
+
 function leadsAway(event: MouseEvent): boolean {
   const link = event.target instanceof Element ? event.target.closest('a') : null
   if (!link || event.button !== 0 || event.ctrlKey || event.metaKey || event.shiftKey || event.altKey) {
     return false
   }
   const opensHere = (!link.target || link.target === '_self') && !link.hasAttribute('download')
-  // Where the router keeps its path in the hash, only that changes.
-  const pathOf = ({ pathname, hash }: Location | HTMLAnchorElement) =>
-    pathname + (/^#\/[^?]*/.exec(hash)?.[0] ?? '')
-  return opensHere && link.origin === location.origin && pathOf(link) !== pathOf(location)
+  return opensHere && link.origin === location.origin && placeOf(link) !== placeOf(location)
 }
 
 function onClick(event: MouseEvent) {

@@ -265,6 +265,7 @@ test('a split shift, a closure and thresholds are saved', async ({ page }) => {
   await page.getByLabel('Small order threshold').fill('500')
   await page.getByLabel('Small order fee').fill('50')
   await page.getByRole('tab', { name: 'Reviews' }).click()
+  await page.getByRole('link', { name: 'Reviews' }).click()
   await changeElsewhere(store, { online_store_status: 'closed' })
   await button(page, 'Save Settings').click()
   await expect(page.getByText('Store settings saved successfully')).toBeVisible()
