@@ -1315,6 +1315,15 @@ test('the replacement in an exchange is found by its whole name, commas and brac
   expect(replacements).toMatchObject([{ variant_id: variant }])
 })
 
+const shelveSizes = (p_store_id: string, name: string, sizes: { name: string; sku: string }[]) =>
+  backendClient
+    .rpc('create_product_with_variants', {
+      p_store_id,
+      p_product: { name },
+      p_variants: sizes.map((size) => ({ ...size, price: 50, cost_price: 20, stock: 1 })),
+    })
+    .throwOnError()
+
 test('of many sizes, the replacement in an exchange is found by colour and size, its SKU or the name in the list', async () => {
   const { id } = await setUp()
   const variants = ['Red', 'Blue', 'Sand'].flatMap((colour) =>
@@ -1323,13 +1332,7 @@ test('of many sizes, the replacement in an exchange is found by colour and size,
       sku: `S-${colour}-${size + 36}`,
     })),
   )
-  await backendClient
-    .rpc('create_product_with_variants', {
-      p_store_id: id,
-      p_product: { name: 'Sandal' },
-      p_variants: variants.map((variant) => ({ ...variant, price: 50, cost_price: 20, stock: 1 })),
-    })
-    .throwOnError()
+  await shelveSizes(id, 'Sandal', variants)
   for (const search of ['sandal blue 41', 's-blue-41', 'Sandal – Blue / 41'])
     expect(await appQueryClient.fetchQuery(decide.replacementsQuery(id, search))).toMatchObject([
       { name: 'Sandal – Blue / 41' },
@@ -1339,13 +1342,7 @@ test('of many sizes, the replacement in an exchange is found by colour and size,
 test('of the replacements in an exchange, the typed size comes before those with its letter elsewhere', async () => {
   const { id } = await setUp()
   const variants = ['S', 'M', 'L'].map((size) => ({ name: `${size} / Black`, sku: `LENA-${size}` }))
-  await backendClient
-    .rpc('create_product_with_variants', {
-      p_store_id: id,
-      p_product: { name: 'Dress Lena' },
-      p_variants: variants.map((variant) => ({ ...variant, price: 50, cost_price: 20, stock: 1 })),
-    })
-    .throwOnError()
+  await shelveSizes(id, 'Dress Lena', variants)
   for (const size of ['S', 'M', 'L']) {
     const [first] = await appQueryClient.fetchQuery(decide.replacementsQuery(id, `lena ${size} black`))
     expect(first?.name).toBe(`Dress Lena – ${size} / Black`)
