@@ -328,6 +328,24 @@ describe('a store', () => {
     )
   })
 
+  test('that changes hands has its mail sent to the new owner, unless it has a mailbox of its own', async () => {
+    const heirId = await account('heir')
+    const [own, shared] = await Promise.all([openShop(backend, 'Own'), openShop(backend, 'Shared')])
+    await backend.database.query(
+      `update stores s set email = case when s.id = $1 then 'hello@own.test' else initcap(u.email) end
+       from users u where u.id = s.owner_id and s.id in ($1, $2)`,
+      [own.id, shared.id],
+    )
+    const moved = await backend.database.query(
+      'update stores set owner_id = $3 where id in ($1, $2) returning id',
+      [own.id, shared.id, heirId],
+    )
+    expect(moved).toHaveLength(2)
+    const addressOf = async ({ id }: Shop) =>
+      (await backend.database.query<{ email: string }>('select email from stores where id = $1', [id]))[0]?.email
+    expect([await addressOf(own), await addressOf(shared)]).toEqual(['hello@own.test', 'heir@people.test'])
+  })
+
   test('is one of so many that an account can open in a day', async () => {
     await backend.database.query('update deployment_config set stores_a_day = 2')
     const opened = await Promise.all(['DAILY1', 'DAILY2', 'DAILY3'].map((code) => openStore('both', code)))
