@@ -346,6 +346,14 @@ describe('a store', () => {
     expect([await addressOf(own), await addressOf(shared)]).toEqual(['hello@own.test', 'heir@people.test'])
   })
 
+  test('is given to nobody who would lock out its staff by confirming their address', async () => {
+    const heirId = await account('unproven')
+    await backend.database.query('insert into auth.accounts (id) values ($1)', [heirId])
+    const service = backend.client(backend.keys.service)
+    const given = await service.from('stores').update({ owner_id: heirId }).eq('id', other.id)
+    expect(given.error?.message).toContain('has not confirmed')
+  })
+
   test('is one of so many that an account can open in a day', async () => {
     await backend.database.query('update deployment_config set stores_a_day = 2')
     const opened = await Promise.all(['DAILY1', 'DAILY2', 'DAILY3'].map((code) => openStore('both', code)))

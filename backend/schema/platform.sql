@@ -640,6 +640,10 @@ create trigger guard before update on stores for each row execute function app.g
 create function app.settle_owner() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
+  -- Once they confirmed it, all of the store's staff would lose their access: see auth.end_given_access.
+  if old.owner_id <> new.owner_id and exists (select from auth.accounts where id = new.owner_id and confirmed_at is null) then
+    perform app.refuse('The new owner has not confirmed their email address yet.');
+  end if;
   insert into user_stores (user_id, store_id, role, permissions, is_primary)
   values (new.owner_id, new.id, 'owner', '["all"]', not exists (select from user_stores where user_id = new.owner_id))
   on conflict (user_id, store_id) do update set role = 'owner', permissions = '["all"]', is_active = true;
