@@ -341,9 +341,11 @@ describe('a store', () => {
       [own.id, shared.id, heirId],
     )
     expect(moved).toHaveLength(2)
-    const addressOf = async ({ id }: Shop) =>
-      (await backend.database.query<{ email: string }>('select email from stores where id = $1', [id]))[0]?.email
-    expect([await addressOf(own), await addressOf(shared)]).toEqual(['hello@own.test', 'heir@people.test'])
+    const stores = await backend.database.query<{ email: string }>(
+      'select email from stores where id in ($1, $2) order by store_name',
+      [own.id, shared.id],
+    )
+    expect(stores.map(({ email }) => email)).toEqual(['hello@own.test', 'heir@people.test'])
   })
 
   test('is given to nobody who would lock out its staff by confirming their address', async () => {
