@@ -436,7 +436,10 @@ test('a bundle costs what was entered for it, also after a price was changed', a
     [12, 46],
     [5, 30],
   ]) {
-    await backend.database.query('update product_variants set price = $2 where id = $1', [soda.variant, price])
+    await backend.database.query('update product_variants set price = $2 where id = $1', [
+      soda.variant,
+      price,
+    ])
     expect(await total(dip.variant)).toMatchObject({ total: due })
   }
   await backend.database.query('update product_variants set price = 20 where id = $1', [soda.variant])
