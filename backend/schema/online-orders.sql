@@ -528,7 +528,7 @@ create function app.emit_order(o online_orders, type text) returns void language
   where type is not null and o.environment = 'production'
 $$;
 
-/** Whether a shopper has gone to pay in the storefront, and nothing has come of it so far. Most of these were never meant. */
+/** Whether a shopper has only begun to pay for this in the storefront. Most that stay so were never meant. */
 create function app.is_unpaid_attempt(o online_orders) returns boolean language sql stable set search_path = public as $$
   select o.order_status = 'pending' and o.payment_status in ('pending', 'failed')
     and exists (select from app.checkout_orders where order_id = o.id)
@@ -635,7 +635,7 @@ end $$;
 
 select app.emits('product_reviews', 'review.approved', 'update', '{id,product_id,rating,title,body,customer_name}',
   $$new.status = 'approved' and old.status <> 'approved'$$);
--- One that is yet to be paid in the storefront waits for `announce_move`: who closes the payment window has ordered nothing.
+-- Whoever closes the storefront's payment window has ordered nothing, so `announce_move` tells of those orders.
 select app.emits('online_orders', 'order.created', 'insert',
   '{id,order_number,order_status,payment_status,total_amount,customer_id,customer_name,customer_email}',
   $$current_setting('app.order_messages_muted', true) is distinct from 'on'$$);
