@@ -660,8 +660,8 @@ begin
   end if;
   is_made := current @> (p_changes - array(select jsonb_object_keys(details)));
   -- Repeated, a change has arrived already. But of two people who begin to pack an order, the second has to hear of the first.
-  if p_seen is not null and not current @> p_seen
-    and not (is_made and (current ->> 'moved_by')::uuid is not distinct from app.user_id()) then
+  if p_seen is not null and not current @> p_seen and not (is_made
+    and (p_changes = details or (current ->> 'moved_by')::uuid is not distinct from app.user_id())) then
     raise exception 'This order has changed meanwhile: it is now %, and its payment %.', current ->> 'order_status',
       replace(current ->> 'payment_status', '_', ' ');
   end if;
