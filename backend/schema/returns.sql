@@ -410,8 +410,8 @@ end $$;
 
 /**
  * The sales of goods that are brought back, which happens more often without the receipt than with it. A unit's own code tells
- * its sale; an SKU, a barcode or the start of a word in the name finds all in which such goods were sold. A number is an
- * amount, not the 250 of "Milk 250 ml".
+ * its sale; an SKU, a barcode or the starts of words in the names of goods and size find all in which such goods were sold. A
+ * number is an amount, not the 250 of "Milk 250 ml".
  */
 create function app.sales_of_goods(store uuid, code text) returns setof uuid language sql stable set search_path = public as $$
   select i.sale_id from barcode_inventory u
@@ -426,8 +426,11 @@ create function app.sales_of_goods(store uuid, code text) returns setof uuid lan
   -- As a list, so that the few lines of these goods are looked up instead of reading every line.
   select sale_id from sale_items where store_id = store and inventory_id = any (array(
     select v.id from products p join product_variants v on v.store_id = store and v.product_id = p.id
-    where p.store_id = store and code !~ '^[0-9.,]*$'
-      and strpos(lower(concat(' ', p.name, ' ', nullif(v.name, 'Default'))), ' ' || lower(code)) > 0))
+    cross join lower(concat(' ', p.name, ' ', nullif(v.name, 'Default'), ' ')) full_name
+    where p.store_id = store and code !~ '^[0-9.,]*$' and (strpos(full_name, ' ' || lower(code)) > 0 or full_name like all (array(
+      -- The S of "summer dress s" is a size, and no beginning of "summer".
+      select '% ' || regexp_replace(word, '([%_\\])', '\\\1', 'g') || case when length(word) < 3 then ' ' else '' end || '%'
+      from regexp_split_to_table(lower(code), '\s+') word)))))
 $$;
 
 /** The newest 50 sales that match an id, a customer's name, a total or the goods, and how many match in all. */

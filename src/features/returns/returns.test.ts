@@ -1349,6 +1349,16 @@ test('of the replacements in an exchange, the typed size comes before those with
   }
 })
 
+test('the sales of goods are found by words of their name and size, and those of a letter only by that size', async () => {
+  const { id, sell } = await setUp()
+  const sizes = ['S / Black', 'M / Black', 'M / Silver'].map((name) => ({ name, sku: name }))
+  const { data } = await shelveSizes(id, 'Summer dress', sizes)
+  for (const variant_id of data.variant_ids) await sell([{ variant_id, quantity: 1 }], 55)
+  const searches = ['dress black', 'black summer', 'dress m silver', 'silver summer s', 'dress red', 'dress %']
+  const found = await Promise.all(searches.map((goods) => findSalesToReturn(id, goods)))
+  expect(found.map(({ total }) => total)).toEqual([2, 2, 1, 0, 0, 0])
+})
+
 test('lists find by customer, reason, sale and total, and only for those who handle returns', async () => {
   const { shop, id, customer, stock, sell, sellKettles, bringBack } = await setUp()
   await sql(`update customers set name = 'Ada Wanjiru & Sons (K), Ltd' where id = $1`, customer)
