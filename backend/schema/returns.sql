@@ -433,7 +433,10 @@ create function app.sales_of_goods(store uuid, code text) returns setof uuid lan
       from regexp_split_to_table(lower(code), '\s+') word)))))
 $$;
 
-/** The newest 50 sales that match an id, a customer's name, a total or the goods, and how many match in all. */
+/**
+ * The newest 50 sales that match an id, a customer's name, a total or the goods, and how many match in all. The total includes
+ * what a gift card paid.
+ */
 create function find_sales_to_return(p_store_id uuid, p_search text) returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 declare
@@ -447,10 +450,11 @@ begin
   if search_text <> '' then sales_of_goods := array(select app.sales_of_goods(p_store_id, search_text)); end if;
   return (
     with matches as not materialized (
-      select s.id, s.created_at, s.total, s.customer_id from sales s
+      select s.id, s.created_at, s.total + coalesce(s.gift_card_amount, 0) as total, s.customer_id from sales s
       where s.store_id = p_store_id and (search_text = ''
         or search_text ~ '^[0-9a-f-]+$' and strpos(s.id::text, search_text) > 0
-        or search_text ~ '^[0-9.,]+$' and strpos(round(s.total, 2)::text, amount) > 0
+        or search_text ~ '^[0-9.,]+$' and (strpos(round(s.total, 2)::text, amount) > 0
+          or strpos(round(s.total + s.gift_card_amount, 2)::text, amount) > 0)
         or s.customer_id in (select app.buyers_named(p_store_id, search_text))
         or s.id = any (sales_of_goods))
     )

@@ -469,6 +469,8 @@ test('the scanned unit comes back, and a gift card gets its share', async () => 
     { variant_id: mill, quantity: 1, scanned_barcodes: [code], item: { scannedBarcodes: [code] } },
   ]
   const sale = await sell(unit('M-2'), 80, { gift_card_id: card })
+  for (const amount of ['110.00', '80.00'])
+    expect(await findSalesToReturn(id, amount)).toMatchObject({ total: 1, rows: [{ id: sale, total: 110 }] })
   await sell(unit('M-1'), 110)
 
   expect(await decide.processReturn(id, await approved(sale), 'refund')).toMatchObject({
