@@ -1356,7 +1356,14 @@ test('the sales of goods are found by words of their name and size, and those of
   const sizes = ['S / Black', 'M / Black', 'M / Silver'].map((name) => ({ name, sku: name }))
   const { data } = await shelveSizes(id, 'Summer dress', sizes)
   for (const variant_id of data.variant_ids) await sell([{ variant_id, quantity: 1 }], 55)
-  const searches = ['dress black', 'black summer', 'dress m silver', 'silver summer s', 'dress red', 'dress %']
+  const searches = [
+    'dress black',
+    'black summer',
+    'dress m silver',
+    'silver summer s',
+    'dress red',
+    'dress %',
+  ]
   const found = await Promise.all(searches.map((goods) => findSalesToReturn(id, goods)))
   expect(found.map(({ total }) => total)).toEqual([2, 2, 1, 0, 0, 0])
 })
