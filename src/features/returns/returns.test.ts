@@ -469,6 +469,8 @@ test('the scanned unit comes back, and a gift card gets its share', async () => 
     { variant_id: mill, quantity: 1, scanned_barcodes: [code], item: { scannedBarcodes: [code] } },
   ]
   const sale = await sell(unit('M-2'), 80, { gift_card_id: card })
+  for (const amount of ['110.00', '80.00'])
+    expect(await findSalesToReturn(id, amount)).toMatchObject({ total: 1, rows: [{ id: sale, total: 110 }] })
   await sell(unit('M-1'), 110)
 
   expect(await decide.processReturn(id, await approved(sale), 'refund')).toMatchObject({
@@ -1347,6 +1349,23 @@ test('of the replacements in an exchange, the typed size comes before those with
     const [first] = await appQueryClient.fetchQuery(decide.replacementsQuery(id, `lena ${size} black`))
     expect(first?.name).toBe(`Dress Lena – ${size} / Black`)
   }
+})
+
+test('the sales of goods are found by words of their name and size, and those of a letter only by that size', async () => {
+  const { id, sell } = await setUp()
+  const sizes = ['S / Black', 'M / Black', 'M / Silver'].map((name) => ({ name, sku: name }))
+  const { data } = await shelveSizes(id, 'Summer dress', sizes)
+  for (const variant_id of data.variant_ids) await sell([{ variant_id, quantity: 1 }], 55)
+  const searches = [
+    'dress black',
+    'black summer',
+    'dress m silver',
+    'silver summer s',
+    'dress red',
+    'dress %',
+  ]
+  const found = await Promise.all(searches.map((goods) => findSalesToReturn(id, goods)))
+  expect(found.map(({ total }) => total)).toEqual([2, 2, 1, 0, 0, 0])
 })
 
 test('lists find by customer, reason, sale and total, and only for those who handle returns', async () => {
