@@ -122,7 +122,7 @@ create function app.channel_offers(store uuid, provider text default null) retur
     coalesce(nullif(trim(m.online_description), ''), nullif(trim(m.product_description), '')),
     nullif(trim(m.product_brand), ''),
     coalesce(nullif(m.variant_image, ''), (
-      select i.url from product_media i where i.product_id = p.id and i.media_type = 'image'
+      select i.url from product_media i where i.product_id = m.product_id and i.media_type = 'image'
       order by i.is_primary desc, i.position limit 1)),
     coalesce(sheet.condition, m.condition),
     coalesce(app.as_gtin(sheet.gtin), app.as_gtin(v.gtin),
@@ -134,7 +134,6 @@ create function app.channel_offers(store uuid, provider text default null) retur
       and coalesce(app.as_gtin(sheet.gtin), app.as_gtin(v.gtin)) is null
   from marketplace_products_view m
   join product_variants v on v.id = m.variant_id
-  join products p on p.id = m.product_id
   -- Each is looked up only where it is asked for: a preview goes through the whole catalogue.
   cross join lateral (
     select (

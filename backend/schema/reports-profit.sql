@@ -28,32 +28,34 @@ begin
       select variant_id, sum(revenue) as revenue, sum(quantity) as units, sum(units_gone) as units_gone
       from app.earned_lines(p_store_id, period.since, period.until, p_channel) group by variant_id
     ), product_sales as (
-      select s.*, v.product_id, p.name as product_name, v.name as variant_name, v.sku, v.cost_price,
-        coalesce(s.units_gone * v.cost_price, 0) as cost,
-        v.id is not null and v.deleted_at is null and p.deleted_at is null as is_listed
-      from variant_sales s left join product_variants v on v.id = s.variant_id left join products p on p.id = v.product_id
-    ), current_products as (
-      select *, round(app.percent(revenue - cost, revenue), 2) as margin from product_sales where is_listed
+      -- Names are read for the few that are shown only.
+      select s.*, v.product_id, v.name as variant_name, v.sku, v.cost_price,
+        coalesce(s.units_gone * v.cost_price, 0) as cost, v.deleted_at is null and v.product_id in (
+          select id from products where store_id = p_store_id and deleted_at is null) as is_listed
+      from variant_sales s left join product_variants v on v.id = s.variant_id
     ), ranked_products as (
-      (select 'best' as list, l.* from current_products l order by round(revenue - cost, 2) desc, sku limit p_limit)
+      (select 'best' as list, s.* from product_sales s where is_listed
+        order by round(revenue - cost, 2) desc, sku limit p_limit)
       union all
-      select 'lowMargin', l.* from current_products l where margin < p_low_margin and units > 0
+      select 'lowMargin', s.* from product_sales s
+      where is_listed and units > 0 and round(app.percent(revenue - cost, revenue), 2) < p_low_margin
     ), report_rows as (
       select list, jsonb_build_object('product_id', product_id, 'variant_id', variant_id, 'sku', sku,
-        'product_name', product_name, 'variant_name', coalesce(nullif(variant_name, ''), 'Default'),
+        'product_name', (select name from products where id = product_id),
+        'variant_name', coalesce(nullif(variant_name, ''), 'Default'),
         'units_sold', units, 'total_revenue', round(revenue, 2), 'total_cogs', round(cost, 2),
         'total_profit', round(revenue - cost, 2), 'profit_margin', margin,
         'average_selling_price', round(coalesce(revenue / nullif(units, 0), 0), 2),
         'average_cost_price', round(coalesce(cost_price, 0), 2)) as item,
         case list when 'best' then -round(revenue - cost, 2) else margin end as place, sku
-      from ranked_products
+      from ranked_products, lateral (select round(app.percent(revenue - cost, revenue), 2) as margin) of_revenue
     )
     select jsonb_build_object(
       'totals', jsonb_build_object('total_revenue', round(coalesce(sum(revenue), 0), 2),
         'total_cogs', round(coalesce(sum(cost), 0), 2),
         'total_profit', round(coalesce(sum(revenue - cost), 0), 2),
         'overall_profit_margin', round(app.percent(sum(revenue - cost), sum(revenue)), 2),
-        'total_units_sold', coalesce(sum(units), 0), 'products_analyzed', (select count(*) from current_products)),
+        'total_units_sold', coalesce(sum(units), 0), 'products_analyzed', count(*) filter (where is_listed)),
       'best', (select coalesce(jsonb_agg(item order by place, sku), '[]') from report_rows where list = 'best'),
       'lowMargin', (
         select coalesce(jsonb_agg(item order by place, sku), '[]') from report_rows where list = 'lowMargin'))
