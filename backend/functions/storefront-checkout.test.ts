@@ -116,6 +116,13 @@ async function openSeller(price = 1000, stock = 5) {
   }
 }
 
+/** The token of a shopper who has opened their account before. */
+async function addProfile(): Promise<string> {
+  const { token } = await addShopper(backend)
+  await backend.client(token).rpc('get_or_create_shopper_profile').throwOnError()
+  return token
+}
+
 function openCheckout(token?: string, key = randomUUID()) {
   const email = `${randomUUID()}@buyer.test`
   const contact = {
@@ -276,6 +283,79 @@ test('paying again makes no second order, a changed cart replaces the first, and
   expect(refund?.text).toContain(`Your purchase (${retried.orders[0].order_number}) was paid for already`)
   expect(refunded).toContainEqual({ transaction: closed.reference })
   expect(refunded).not.toContainEqual({ transaction: retried.reference })
+})
+
+test.each(['a guest by the mailed link', 'a shopper in their account'])(
+  '%s sends part of an order back, once and within the limit',
+  async (who) => {
+    const seller = await openSeller(1250)
+    const token = who.startsWith('a guest') ? undefined : await addProfile()
+    const checkout = openCheckout(token)
+    await checkout.pay(await checkout.place([{ ...seller.item, quantity: 3 }]))
+    const [order] = await seller.orders()
+    const link = (await orderLink(backend, String(order?.id))).split('#')[1]
+    const shown = async () => {
+      const { data } = await backend.client().functions.invoke('storefront-order', { body: { token: link } })
+      return { returnable: data.items[0].returnable_quantity, returns: data.returns }
+    }
+    const line = await value('select id from online_order_items where order_id = $1', order?.id)
+    const ask = async (quantity: number, key = randomUUID()) => {
+      const request = {
+        items: [{ id: line, quantity }],
+        reason_code: 'damaged',
+        reason_description: 'Torn',
+        key,
+      }
+      const { error } = token
+        ? await backend.client(token).rpc('request_order_return', {
+            p_order_id: String(order?.id),
+            p_request: { ...request, items: [{ id: String(line), quantity }] },
+          })
+        : await backend
+            .client()
+            .functions.invoke('storefront-order', { body: { token: link, returning: request } })
+      return error && (token ? error.message : (await error.context.json()).error.message)
+    }
+
+    await sql(
+      `update stores set settings = '{"returns_enabled": true, "returns_window_days": 14}' where id = $1`,
+      seller.id,
+    )
+    expect(await shown()).toEqual({ returnable: 0, returns: [] })
+    expect(await ask(1)).toMatch(/answer the store's email/)
+    await sql(`select app.move_order($1, 'delivered')`, order?.id)
+    expect((await shown()).returnable).toBe(3)
+    const key = randomUUID()
+    expect([await ask(2, key), await ask(2, key)]).toEqual([null, null])
+    expect(await shown()).toMatchObject({ returnable: 1, returns: [{ status: 'pending' }] })
+    expect(await ask(2)).toMatch(/./)
+    expect(
+      (await checkout.mails()).filter(({ subject }) => /received your return/.test(subject)),
+    ).toHaveLength(1)
+
+    const p_return_id = String(await value('select id from returns where store_id = $1', seller.id))
+    const staff = backend.client(seller.token)
+    await staff.rpc('approve_return', { p_store_id: seller.id, p_return_id }).throwOnError()
+    const { data } = await staff
+      .rpc('process_return', { p_store_id: seller.id, p_return_id, p_process_type: 'refund' })
+      .throwOnError()
+    // What arrived torn doesn't go back on the shelf.
+    expect([data, await seller.stock()]).toMatchObject([{ refund_amount: 2500 }, 2])
+
+    await sql(`update online_orders set delivered_at = now() - interval '16 days' where id = $1`, order?.id)
+    expect((await shown()).returnable).toBe(0)
+    expect(await ask(1)).toMatch(/answer the store's email/)
+  },
+)
+
+test('nobody returns an order of somebody else', async () => {
+  const seller = await openSeller()
+  const checkout = openCheckout(await addProfile())
+  await checkout.pay(await checkout.place([seller.item]))
+  const [order] = await seller.orders()
+  const other = backend.client(await addProfile())
+  const { error } = await other.rpc('request_order_return', { p_order_id: String(order?.id), p_request: {} })
+  expect(error?.message).toBe('Order not found')
 })
 
 test('the confirmation lists the items, says where they change hands, and leads to the order', async () => {
@@ -629,8 +709,7 @@ test('an unpaid order that its store prepares stays, and is not cancelled withou
 
 test('an order that its store prepares is not cancelled by what its shopper orders elsewhere', async () => {
   const [seller, other] = [await openSeller(), await openSeller()]
-  const { token } = await addShopper(backend)
-  await backend.client(token).rpc('get_or_create_shopper_profile').throwOnError()
+  const token = await addProfile()
   const { orders } = await openCheckout(token).place([seller.item])
   await seller.change(orders[0].id, { order_status: 'processing' }).throwOnError()
   await openCheckout(token).place([other.item])
@@ -724,8 +803,7 @@ test.each(['20 hours', '8 days'])(
 
 test('a shopper of a marketplace gets the last one, which their store has set aside, on another device too', async () => {
   const seller = await openSeller(1000, 1)
-  const { token } = await addShopper(backend)
-  await backend.client(token).rpc('get_or_create_shopper_profile').throwOnError()
+  const token = await addProfile()
   const { orders } = await openCheckout(token).place([seller.item])
   await seller.change(orders[0].id, { order_status: 'confirmed' }).throwOnError()
   await moveClock(backend, '31 minutes')
@@ -1372,8 +1450,7 @@ test('unpaid orders keep the last of an item from others for a few hours a day a
   expect(await seller.stock()).toBe(2)
   expect(await openCheckout().place([plenty.item])).toHaveProperty('reference')
   // Others on the same network can sign in, and there is enough for all once the shelf is full.
-  const { token } = await addShopper(backend)
-  await backend.client(token).rpc('get_or_create_shopper_profile').throwOnError()
+  const token = await addProfile()
   expect(await openCheckout(token).place([lastOnes])).toHaveProperty('reference')
   await sql('select app.release_checkout(id) from app.shop_checkouts')
   await sql('update inventory_tracking set stock = 50 where variant_id = $1', seller.item.variant_id)

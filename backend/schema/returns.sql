@@ -498,19 +498,17 @@ begin
   if not app.returns_enabled(store) then raise exception 'Returns automation is not enabled for this store.'; end if;
 end $$;
 
-/** The window is counted in calendar days of the store's zone, and its last day is included. */
-create function app.require_return_window(store uuid, since timestamptz) returns void
-language plpgsql stable set search_path = public as $$
+/** The last calendar day of the store on which what was bought then can come back, or null without a limit. */
+create function app.last_return_day(store uuid, since timestamptz) returns date language sql stable set search_path = public as $$
+  select app.store_day(store, since) + nullif(substring(settings ->> 'returns_window_days' from '^(\d{1,5})(?:\.\d+)?$')::integer, 0)
+  from stores where id = store
+$$;
+
+create function app.require_return_window(store uuid, since timestamptz) returns void language plpgsql stable as $$
 declare
-  zone text;
-  days integer;
-  last_day date;
+  last_day date := app.last_return_day(store, since);
 begin
-  select coalesce(nullif(timezone, ''), 'America/New_York'),
-    nullif(substring(settings ->> 'returns_window_days' from '^(\d{1,5})(?:\.\d+)?$')::integer, 0)
-  into zone, days from stores where id = store;
-  last_day := (since at time zone zone)::date + days;
-  if (app.now() at time zone zone)::date > last_day then
+  if app.store_day(store) > last_day then
     raise exception 'The return window for this purchase closed on %.', to_char(last_day, 'FMMonth FMDD, YYYY');
   end if;
 end $$;
@@ -528,6 +526,10 @@ end $$;
 select app.callable('set_returns_window_days');
 
 -- == recording ==
+
+create function app.return_window_start(o online_orders) returns timestamptz language sql immutable as $$
+  select coalesce(o.delivered_at, o.order_date, o.created_at)
+$$;
 
 /** Locks the sale or order, so that its returns take turns, and answers when its return window began. */
 create function app.lock_purchase(request returns) returns timestamptz language plpgsql set search_path = public as $$
@@ -548,7 +550,7 @@ begin
     or online_order.payment_status in ('partially_refunded', 'refunded') and online_order.paid_at is not null, false) then
     raise exception 'This order is unpaid or cancelled.';
   end if;
-  return coalesce(online_order.delivered_at, online_order.order_date, online_order.created_at);
+  return app.return_window_start(online_order);
 end $$;
 
 /** Marking an order refunded pays back all that is left, so its open returns have only goods to bring back. */
@@ -624,7 +626,9 @@ create function app.confirm_return(request returns) returns void language sql se
     'subject', format('We received your return %s', request.return_number),
     'text', jsonb_build_array(format('Hello %s,', r.name),
       app.return_lines_text(request.id),
-      'We will write again once we have reviewed your return.')))
+      concat_ws(' ', 'We will write again once we have reviewed your return.',
+        case when request.reason_code in ('damaged', 'defective', 'wrong_item', 'not_as_described')
+          then 'To show us what is wrong, answer this email with photos.' end))))
   from app.return_recipient(request) r
 $$;
 
@@ -632,15 +636,13 @@ $$;
  * Records a pending return. Of `p_items` only {source_item_id, quantity, condition, media, unit_codes} is read: goods,
  * prices and the customer are the purchase's own, and the refund method follows from how it was paid.
  */
-create function create_return(
-  p_store_id uuid, p_channel text, p_return_type text, p_reason_code text, p_items jsonb,
-  p_sale_id uuid default null, p_online_order_id uuid default null, p_reason_description text default null,
-  p_notes text default null, p_idempotency_key uuid default null
-) returns uuid language plpgsql security definer set search_path = public as $$
+create function app.record_return(
+  p_store_id uuid, p_channel text, p_return_type text, p_reason_code text, p_items jsonb, p_sale_id uuid,
+  p_online_order_id uuid, p_reason_description text, p_notes text, p_idempotency_key uuid
+) returns uuid language plpgsql set search_path = public as $$
 declare
   request returns;
 begin
-  perform app.require(p_store_id, 'view_returns');
   -- One at a time in a store, for the number and the idempotency key.
   perform pg_advisory_xact_lock(hashtextextended('returns:' || p_store_id, 0));
   select * into request from returns where store_id = p_store_id and idempotency_key = p_idempotency_key;
@@ -681,7 +683,46 @@ begin
   perform app.confirm_return(request) where p_channel = 'online';
   return request.id;
 end $$;
+
+/** For staff. */
+create function create_return(
+  p_store_id uuid, p_channel text, p_return_type text, p_reason_code text, p_items jsonb,
+  p_sale_id uuid default null, p_online_order_id uuid default null, p_reason_description text default null,
+  p_notes text default null, p_idempotency_key uuid default null
+) returns uuid language plpgsql security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id, 'view_returns');
+  return app.record_return(p_store_id, p_channel, p_return_type, p_reason_code, p_items, p_sale_id, p_online_order_id,
+    p_reason_description, p_notes, p_idempotency_key);
+end $$;
 select app.callable('create_return');
+
+/** Whether shoppers can ask for a return of this order themselves: it is paid, and its goods are on their way or with them. */
+create function app.takes_return_requests(o online_orders) returns boolean language sql stable set search_path = public as $$
+  select coalesce(o.order_status in ('shipped', 'delivered') and app.is_paid(o.payment_status, o.paid_at)
+    and app.returns_enabled(o.store_id) and app.is_open(o.store_id)
+    and (app.store_day(o.store_id) > app.last_return_day(o.store_id, app.return_window_start(o))) is not true, false)
+$$;
+
+/** A shopper's request for {items, reason_code, reason_description, wants_exchange, key}. What came broken isn't restocked. */
+create function app.request_return(o online_orders, request jsonb) returns void
+language plpgsql set search_path = public as $$
+declare
+  reason text := request ->> 'reason_code';
+  items jsonb := (select jsonb_agg(jsonb_build_object('source_item_id', i ->> 'id', 'quantity', i -> 'quantity',
+      'condition', case when reason in ('damaged', 'defective') then reason else 'sellable' end))
+    from jsonb_array_elements(request -> 'items') i);
+  is_all boolean := not exists (select from online_order_items line
+    where line.order_id = o.id and line.quantity > coalesce((select sum((i ->> 'quantity')::numeric)
+      from jsonb_array_elements(request -> 'items') i where i ->> 'id' = line.id::text), 0));
+begin
+  if not app.takes_return_requests(o) then
+    raise exception 'This order can''t be returned here. Please answer the store''s email about it.';
+  end if;
+  perform app.record_return(o.store_id, 'online',
+    case when request -> 'wants_exchange' = 'true' then 'exchange' when is_all then 'full_refund' else 'partial_refund' end,
+    reason, items, null, o.id, request ->> 'reason_description', null, (request ->> 'key')::uuid);
+end $$;
 
 /** What a return of these items would take off for free units that the customer keeps. Nothing of it is stored. */
 create function preview_kept_gifts(p_store_id uuid, p_sale_id uuid, p_items jsonb) returns table (name text, amount numeric)

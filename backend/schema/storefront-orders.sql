@@ -987,8 +987,13 @@ create function app.shopper_order(o online_orders) returns jsonb language sql st
       s.store_name, s.store_code, s.logo_url, (select is_suspended from app.merchant_stores where id = s.id) as is_store_closed,
       (select coalesce(jsonb_agg(i order by i.product_name), '[]') from (
         select id, product_id, variant_id, product_name, product_sku, product_options, quantity, unit_price,
-          total_price, (select name from product_variants v where v.id = variant_id) as variant_name
+          total_price, (select name from product_variants v where v.id = variant_id) as variant_name,
+          case when coming_back.is_possible then quantity - (app.claimed(id)).units else 0 end as returnable_quantity
         from online_order_items where order_id = o.id) i) as items,
+      case when coming_back.is_possible then app.last_return_day(o.store_id, app.return_window_start(o)) end as last_return_day,
+      (select coalesce(jsonb_agg(r order by r.return_number), '[]') from (
+        select id, return_number, return_type, status from returns
+        where online_order_id = o.id and environment = 'production') r) as returns,
       (select coalesce(jsonb_agg(n order by n.created_at desc), '[]') from (
         select id, body, created_at from order_status_notes
         where order_id = o.id and environment = 'production' and is_customer_visible) n) as store_notes
@@ -996,7 +1001,8 @@ create function app.shopper_order(o online_orders) returns jsonb language sql st
       select coalesce(sum(amount), 0) as refunded_amount,
         coalesce(sum(amount) filter (where sent_at is null), 0) as refund_to_send
       from refunds
-      where online_order_id = o.id or return_id = any (array(select id from returns where online_order_id = o.id))) refund
+      where online_order_id = o.id or return_id = any (array(select id from returns where online_order_id = o.id))) refund,
+      lateral (select app.takes_return_requests(o) as is_possible) coming_back
     where s.id = o.store_id) order_view
 $$;
 
@@ -1037,7 +1043,7 @@ begin
       limit least(coalesce((p_filters ->> 'limit')::integer, 50), 10000)
       offset coalesce((p_filters ->> 'offset')::integer, 0)) page);
 end $$;
-comment on function get_shopper_orders is '{{ id: string; store_id: string; order_number: string; order_status: string; payment_status: string; is_paid: boolean; awaits_payment: boolean; payment_method: string | null; payment_reference: string | null; customer_name: string | null; customer_email: string | null; customer_phone: string | null; billing_address: Record<string, string | number | null> | null; shipping_address: Record<string, string | number | null> | null; fulfillment_method: string | null; subtotal: number; tax_amount: number; shipping_amount: number; small_order_fee: number | null; discount_amount: number; total_amount: number; refunded_amount: number; refund_to_send: number; tracking_number: string | null; carrier: string | null; estimated_delivery: string | null; pickup: { address: string | null; hours: string | null; phone: string | null } | null; shipped_at: string | null; delivered_at: string | null; is_reviewed: boolean; created_at: string; store_name: string; store_code: string; logo_url: string | null; is_store_closed: boolean; items: { id: string; product_id: string | null; variant_id: string | null; product_name: string; product_sku: string | null; product_options: Record<string, string> | null; quantity: number; unit_price: number; total_price: number; variant_name: string | null }[]; store_notes: { id: string; body: string; created_at: string }[] }[]}';
+comment on function get_shopper_orders is '{{ id: string; store_id: string; order_number: string; order_status: string; payment_status: string; is_paid: boolean; awaits_payment: boolean; payment_method: string | null; payment_reference: string | null; customer_name: string | null; customer_email: string | null; customer_phone: string | null; billing_address: Record<string, string | number | null> | null; shipping_address: Record<string, string | number | null> | null; fulfillment_method: string | null; subtotal: number; tax_amount: number; shipping_amount: number; small_order_fee: number | null; discount_amount: number; total_amount: number; refunded_amount: number; refund_to_send: number; tracking_number: string | null; carrier: string | null; estimated_delivery: string | null; pickup: { address: string | null; hours: string | null; phone: string | null } | null; shipped_at: string | null; delivered_at: string | null; is_reviewed: boolean; created_at: string; store_name: string; store_code: string; logo_url: string | null; is_store_closed: boolean; items: { id: string; product_id: string | null; variant_id: string | null; product_name: string; product_sku: string | null; product_options: Record<string, string> | null; quantity: number; unit_price: number; total_price: number; variant_name: string | null; returnable_quantity: number }[]; last_return_day: string | null; returns: { id: string; return_number: string; return_type: string; status: string }[]; store_notes: { id: string; body: string; created_at: string }[] }[]}';
 select app.callable('get_shopper_orders');
 
 create function get_shopper_order_stats(p_customer_id uuid) returns jsonb

@@ -370,7 +370,18 @@ begin
   if not found then raise exception 'You have already reviewed this order.'; end if;
 end $$;
 
+/** For {items: [{id, quantity}], reason_code, reason_description, wants_exchange, key}. */
+create function request_order_return(p_order_id uuid, p_request jsonb) returns void
+language plpgsql security definer set search_path = public as $$
+declare
+  shopper_order online_orders;
+begin
+  select * into shopper_order from app.shopper_orders(app.own_shopper_id()) where id = p_order_id;
+  if not found then raise exception 'Order not found' using errcode = 'P0002'; end if;
+  perform app.request_return(shopper_order, p_request);
+end $$;
+
 select app.callable('get_current_offers', true);
 select app.callable(name) from unnest(array['get_or_create_shopper_profile', 'save_shopper_address', 'get_shopper_cart',
   'add_to_cart', 'set_cart_quantity', 'clear_shopper_cart', 'take_from_shopper_cart', 'get_shopper_wishlist', 'add_to_wishlist',
-  'remove_from_wishlist', 'submit_order_review']) name;
+  'remove_from_wishlist', 'submit_order_review', 'request_order_return']) name;

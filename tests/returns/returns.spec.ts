@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { orderLink } from '../../backend/server/storefront/order-link.ts'
 import {
   connect,
   expect,
@@ -12,6 +13,7 @@ import {
 } from '../support/fixtures.ts'
 import { holdRequests } from '../support/held-requests.ts'
 import { scan } from '../support/scanner.ts'
+import { onHost } from '../support/servers.ts'
 import { expectStock, shelve } from '../support/shop.ts'
 
 async function openReturnsStore() {
@@ -316,7 +318,7 @@ test('of goods with unit codes, the unit that the customer takes along is named'
   expect(data).toEqual([{ barcode: 'MILL-3', status: 'sold' }])
 })
 
-test("the bell opens an online return, whose credit the customer accepts by the mail's link", async ({
+test("a shopper asks for a return by the mail's link; the bell opens it, and credit is accepted by another", async ({
   page,
   browser,
 }) => {
@@ -334,15 +336,17 @@ test("the bell opens an online return, whose credit the customer accepts by the 
     .insert({
       store_id,
       customer_id: customer.data.id,
+      customer_email: email,
       order_number: store_id,
       subtotal: 50,
       total_amount: 50,
+      order_status: 'delivered',
       payment_status: 'paid',
     })
     .select('id')
     .single()
     .throwOnError()
-  const line = await service
+  await service
     .from('online_order_items')
     .insert({
       store_id,
@@ -353,19 +357,16 @@ test("the bell opens an online return, whose credit the customer accepts by the 
       unit_price: 50,
       total_price: 50,
     })
-    .select('id')
-    .single()
     .throwOnError()
-  await store.client
-    .rpc('create_return', {
-      p_store_id: store_id,
-      p_channel: 'online',
-      p_online_order_id: order.data.id,
-      p_return_type: 'store_credit',
-      p_reason_code: 'wrong_item',
-      p_items: [{ source_item_id: line.data.id, quantity: 1 }],
-    })
-    .throwOnError()
+
+  const shopper = await browser.newPage()
+  const settings = { storefrontUrl: onHost('shop').slice(0, -1) }
+  await shopper.goto(await orderLink({ keys: keys(), settings }, order.data.id))
+  await shopper.getByRole('button', { name: 'Return Items' }).click()
+  await shopper.getByRole('combobox', { name: 'Reason' }).selectOption('wrong_item')
+  await shopper.getByRole('button', { name: 'Request Return' }).click()
+  await expect(shopper.getByText('Return RET-00001')).toBeVisible()
+  await expect(shopper.getByRole('button', { name: 'Return Items' })).toBeHidden()
   await mailTo(email, 'We received your return')
 
   await signIn(page, store, '/returns')
@@ -379,7 +380,6 @@ test("the bell opens an online return, whose credit the customer accepts by the 
   await review.getByRole('button', { name: 'Offer store credit' }).click()
   await expect(review.getByText(/waiting for the customer/)).toBeVisible()
 
-  const shopper = await browser.newPage()
   await shopper.goto((await mailTo(email, 'Store credit')).text?.match(/http\S+credit-offer\S+/)?.[0] ?? '')
   await shopper.getByRole('button', { name: 'Accept store credit' }).click()
   await expect(shopper.getByRole('heading', { name: 'Store credit accepted' })).toBeVisible()

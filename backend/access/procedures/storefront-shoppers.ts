@@ -9,6 +9,7 @@ export default {
   get_shopper_cart: 'signedIn',
   get_shopper_wishlist: 'signedIn',
   remove_from_wishlist: 'signedIn',
+  request_order_return: 'customer',
   save_shopper_address: 'customer',
   set_cart_quantity: 'customer',
   submit_order_review: 'customer',

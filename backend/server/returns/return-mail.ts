@@ -32,7 +32,9 @@ const TEMPLATES = {
     applies: ({ channel, status }) => channel === 'online' && status === 'approved',
     write: ({ return_number }) => ({
       subject: `Your return ${return_number} was approved`,
-      text: ['We approved your return, and will write again once it has been processed.'],
+      text: [
+        'We approved your return, and will write again once it has been processed. If you still have the items, answer this email to agree on how they get back to us.',
+      ],
     }),
   },
   return_processed: {

@@ -40,7 +40,8 @@ export function ReturnsNotesPanel({ returnsEnabled }: { returnsEnabled: boolean 
       <Note title="Before you start — prerequisites">
         {returnsEnabled ? (
           <Notice tone="success" title="Returns automation is on.">
-            Approved returns restock inventory and post accounting automatically.
+            Approved returns restock inventory and post accounting automatically, and customers can lodge
+            returns from your storefront.
           </Notice>
         ) : (
           <ReturnsOffNotice />
@@ -67,7 +68,7 @@ export function ReturnsNotesPanel({ returnsEnabled }: { returnsEnabled: boolean 
           points={[
             [
               'Online',
-              'None arrive: shoppers cannot lodge a return, and no page records one for an online order. Mark the order as refunded instead. That leaves stock as it is: cancel the order too once all its goods are back. For an exchange, such as another size, change the stock of both in the inventory: what you send then counts as a loss, which Profit Analysis says how to take back.',
+              'Shoppers lodge them on the page of their order, which their account and every email about the order lead to, once it is paid and shipped. They arrive as "pending", with the reason. Somebody who asks by email or brings the goods can do it there on their phone. Marking the order as refunded instead leaves its stock as it is.',
             ],
             [
               'In-store',

@@ -6,8 +6,8 @@ export function ReturnsOffNotice() {
   const { mayOpen } = usePermissions()
   return (
     <Notice tone="warning" title="Returns automation is off.">
-      Returns are handled outside the system — no stock or accounting changes are applied automatically. Turn
-      it on in{' '}
+      Returns are handled outside the system — no stock or accounting changes are applied automatically and
+      the storefront cannot lodge returns. Turn it on in{' '}
       {mayOpen('/settings') ? (
         <Link to="/settings/general#returns" className="focus-ring underline">
           Settings → General

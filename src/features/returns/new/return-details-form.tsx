@@ -10,11 +10,12 @@ import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { saleNumber } from '@/services/sales/sale-number'
 import { SelectField, TextareaField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
+import { RETURN_REASONS } from '@/shared/returns/return-reasons'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { DetailList } from '@/ui/detail-list'
 import { keptGiftsQuery, type SaleToReturn, uploadReturnPhotos } from '../new-return-service'
-import { isComingBack, lineAmount, RETURN_REASONS, type ReturnForm, usualCondition } from './return-form'
+import { isComingBack, lineAmount, type ReturnForm, usualCondition } from './return-form'
 import { ReturnLineFields } from './return-line-fields'
 
 const MAX_PHOTOS = 10

@@ -1,18 +1,8 @@
 import * as z from 'zod'
 import { addIssues, requiredText } from '@/shared/forms/schemas'
 import type { ZodForm } from '@/shared/forms/use-zod-form'
+import { isExplained, NOT_EXPLAINED } from '@/shared/returns/return-reasons'
 import type { ReturnableSaleItem } from '../new-return-service'
-
-export const RETURN_REASONS = [
-  { value: 'damaged', label: 'Arrived damaged' },
-  { value: 'defective', label: 'Defective / not working' },
-  { value: 'wrong_item', label: 'Wrong item received' },
-  { value: 'not_as_described', label: 'Not as described' },
-  { value: 'wrong_size', label: 'Wrong size / fit' },
-  { value: 'no_longer_needed', label: 'No longer needed' },
-  { value: 'arrived_late', label: 'Arrived too late' },
-  { value: 'other', label: 'Other (please describe)' },
-]
 
 /** What is broken doesn't go back on the shelf unless staff say so. */
 export const usualCondition = (reason: string) =>
@@ -58,10 +48,7 @@ export const returnSchema = z
     notes: z.string(),
     items: z.array(lineSchema).min(1, 'Add at least one item'),
   })
-  .refine(({ reason_code, reason_description }) => reason_code !== 'other' || reason_description.trim(), {
-    path: ['reason_description'],
-    message: 'A description is required when the reason is "Other".',
-  })
+  .refine(isExplained, NOT_EXPLAINED)
   .superRefine(({ items }, context) =>
     addIssues(
       context,

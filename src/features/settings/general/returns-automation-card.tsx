@@ -16,7 +16,8 @@ const TITLE = 'Returns & refunds automation'
 
 const SWITCHED_ON = {
   title: 'Returns automation enabled',
-  description: 'Returns now automate stock restock + accounting.',
+  description:
+    'Returns now automate stock restock + accounting, and customers can lodge returns through your storefront.',
 }
 const SWITCHED_OFF = {
   title: 'Returns automation disabled',
@@ -43,9 +44,9 @@ export function ReturnsAutomationCard({ store }: { store: Store }) {
           <h3 className="font-semibold text-sm">{TITLE}</h3>
           <p className="max-w-prose text-pretty text-ink-soft text-sm">
             When enabled, returns are automated end to end — approved returns restock inventory and post the
-            refund / store-credit and inventory accounting entries. When disabled, returns are handled outside
-            the system (e.g. items damaged in transit or a wrong item) with no automatic stock or accounting
-            changes.
+            refund / store-credit and inventory accounting entries, and customers can lodge returns from your
+            storefront. When disabled, returns are handled outside the system (e.g. items damaged in transit
+            or a wrong item) with no automatic stock or accounting changes.
           </p>
           <div className="flex flex-wrap items-center gap-2">
             <Badge tone={isOn && !save.isPending ? 'success' : 'neutral'}>

@@ -5,7 +5,7 @@ export const MERCHANT_NOTIFICATION_EVENTS = [
   { key: 'high_value_order', label: 'High-value order', hint: 'An order above your usual size comes in.' },
   { key: 'payment_failed', label: 'Payment failed', hint: 'A shopper’s payment attempt fails — often recoverable.' },
   { key: 'order_status', label: 'Order status changes', hint: 'An order is shipped, cancelled, or refunded.' },
-  { key: 'return_requested', label: 'Return requested', hint: 'None yet: shoppers can’t lodge returns themselves.' },
+  { key: 'return_requested', label: 'Return requested', hint: 'A shopper lodges a return needing your approval.' },
   { key: 'message_first', label: 'New customer message', hint: 'None yet: customers write to your store’s email address.' },
   { key: 'message_unreplied', label: 'Unanswered message', hint: 'None yet, for the same reason.' },
   { key: 'thread_escalated', label: 'Conversation escalated', hint: 'None yet, for the same reason.' },

@@ -62,3 +62,21 @@ export async function submitOrderReview(
     }),
   )
 }
+
+export interface ReturnRequest {
+  items: { id: string; quantity: number }[]
+  reason_code: string
+  reason_description: string
+  wants_exchange: boolean
+  /** Sent again with it, a request adds no second return. */
+  key: string
+}
+
+/** With the token of its mailed link, for an order whose shopper has no account. */
+export async function requestReturn(orderId: string, token: string | undefined, request: ReturnRequest) {
+  if (token) await invokeEdgeFunction('storefront-order', { token, returning: request }, { skipLog: true })
+  else
+    unwrap(
+      await backendClient.rpc('request_order_return', { p_order_id: orderId, p_request: { ...request } }),
+    )
+}

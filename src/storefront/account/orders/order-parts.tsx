@@ -7,6 +7,7 @@ import { buttonStyles } from '@/ui/button'
 import { DetailList } from '@/ui/detail-list'
 import { formatKes } from '../../frame/format-kes'
 import { useSupportAddress } from '../../frame/use-support-address'
+import { OrderReturns } from './order-returns'
 import { orderStatusStyle, paymentStatusStyle, type ShopOrderView } from './shop-order-view'
 
 export const REVIEWED = 'Thank you: the store has your review.'
@@ -94,9 +95,16 @@ function handoverOf({ pickup, ...order }: ShopOrderView) {
   )
 }
 
+interface OrderPartsProps {
+  order: ShopOrderView
+  /** Of the mailed link that led here. */
+  token?: string
+}
+
 /** All about an order that isn't among its facts. */
-export function OrderParts({ order }: { order: ShopOrderView }) {
+export function OrderParts({ order, token }: OrderPartsProps) {
   const support = useSupportAddress()
+  const takesReturns = order.items.some(({ returnable }) => returnable > 0)
   return (
     <>
       {order.storeNotes.length > 0 && (
@@ -124,6 +132,8 @@ export function OrderParts({ order }: { order: ShopOrderView }) {
                 {support}
               </a>
             </>
+          ) : takesReturns ? (
+            'For anything but a return, answer the store’s email about this order.'
           ) : (
             'To cancel or return something, answer the store’s email about this order.'
           )}
@@ -162,6 +172,11 @@ export function OrderParts({ order }: { order: ShopOrderView }) {
           </p>
         )}
       </OrderSection>
+      {(takesReturns || order.returns.length > 0) && (
+        <OrderSection title="Returns">
+          <OrderReturns order={order} token={token} />
+        </OrderSection>
+      )}
     </>
   )
 }

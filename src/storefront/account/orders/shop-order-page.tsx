@@ -12,7 +12,7 @@ import { useShopTitle } from '../../frame/use-shop-title'
 import { linkedOrderQuery } from './order-history-service'
 import { OrderFacts, OrderParts, OrderSection, REVIEWED } from './order-parts'
 
-/** Where the link in a mail about an order leads. Whoever has the link needs no account, and can only look. */
+/** Where the link in a mail about an order leads. Whoever has the link needs no account, but can only look and ask for a return. */
 export default function ShopOrderPage() {
   const token = useLocation().hash.slice(1)
   const query = useQuery({ ...linkedOrderQuery(token), enabled: token !== '' })
@@ -38,7 +38,7 @@ export default function ShopOrderPage() {
             <div className="flex flex-col gap-7">
               <p className="-mt-4 text-ink-soft">#{order.orderNumber}</p>
               <OrderFacts order={order} />
-              <OrderParts order={order} />
+              <OrderParts order={order} token={token} />
               {order.status === 'delivered' && (
                 <OrderSection title="Rate Your Experience">
                   {order.isReviewed ? (

@@ -56,7 +56,11 @@ export const toShopOrderView = (order: ShopperOrder) => ({
     name: itemNameOf(item.product_name, item.variant_name),
     quantity: item.quantity,
     price: item.unit_price,
+    returnable: item.returnable_quantity,
   })),
+  /** Until when something can still be sent back, where the store has a limit. */
+  lastReturnDay: order.last_return_day && formatStoreDate(order.last_return_day),
+  returns: order.returns,
   total: order.total_amount,
   refunded: order.refunded_amount,
   refundToSend: order.refund_to_send,

@@ -1,0 +1,160 @@
+import { useState } from 'react'
+import * as z from 'zod'
+import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { FieldError, NumberField, RadioField, SelectField, TextareaField } from '@/shared/forms/fields'
+import { Form } from '@/shared/forms/form'
+import { requiredText } from '@/shared/forms/schemas'
+import { useZodForm } from '@/shared/forms/use-zod-form'
+import { isExplained, NOT_EXPLAINED, RETURN_REASONS } from '@/shared/returns/return-reasons'
+import { Badge, type Tone } from '@/ui/badge'
+import { Button } from '@/ui/button'
+import { requestReturn } from './order-history-service'
+import type { ShopOrderView } from './shop-order-view'
+
+const STATUSES: Record<string, { label: string; tone: Tone }> = {
+  pending: { label: 'With the store', tone: 'warning' },
+  approved: { label: 'Approved', tone: 'brand' },
+  processed: { label: 'Completed', tone: 'success' },
+  cancelled: { label: 'Declined', tone: 'danger' },
+}
+
+const WISHES = [
+  { value: 'refund', label: 'My money back' },
+  { value: 'exchange', label: 'An exchange', hint: 'Say below for what, such as another size.' },
+]
+
+const schema = z
+  .object({
+    quantities: z.array(z.number().nullable()),
+    reason_code: requiredText('Select a reason'),
+    reason_description: z.string(),
+    wish: z.string(),
+  })
+  .refine(({ quantities }) => quantities.some((quantity) => quantity), {
+    path: ['quantities'],
+    message: 'Enter how many you want to send back.',
+  })
+  .refine(isExplained, NOT_EXPLAINED)
+
+/** It takes the place of the button that opened it. */
+const focusOn = (element: HTMLElement | null) => element?.focus()
+
+interface OrderReturnsProps {
+  order: ShopOrderView
+  /** Of the mailed link, for whoever has no account. */
+  token: string | undefined
+}
+
+function ReturnForm({ order, token, onEnd }: OrderReturnsProps & { onEnd: () => void }) {
+  const items = order.items.filter(({ returnable }) => returnable > 0)
+  const [key] = useState(() => crypto.randomUUID())
+  const request = useAppMutation({
+    mutationFn: ({ quantities, wish, ...reason }: z.output<typeof schema>) =>
+      requestReturn(order.id, token, {
+        ...reason,
+        items: items.flatMap(({ id }, index) => {
+          const quantity = quantities[index]
+          return quantity ? [{ id, quantity }] : []
+        }),
+        wants_exchange: wish === 'exchange',
+        key,
+      }),
+    invalidates: [['shopper'], ['linked-order']],
+    successToast: {
+      title: 'Return requested',
+      description: 'The store has your request and will email you. Keep the items until then.',
+      variant: 'success',
+    },
+    errorToast: 'Could not request the return',
+  })
+  const form = useZodForm({
+    schema,
+    defaultValues: {
+      quantities: items.map(({ returnable }) => (items.length === 1 && returnable === 1 ? 1 : 0)),
+      reason_code: '',
+      reason_description: '',
+      wish: 'refund',
+    },
+    onSubmit: async (values): Promise<void> => {
+      await request.mutateAsync(values)
+      onEnd()
+    },
+  })
+  const isUnexplained = form.watch('reason_code') !== 'other' && form.watch('wish') !== 'exchange'
+  return (
+    <Form form={form}>
+      <fieldset ref={focusOn} tabIndex={-1} className="flex flex-col gap-3 outline-none">
+        <legend className="mb-3 font-medium text-ink text-sm">What do you want to send back?</legend>
+        {items.map(({ id, name, returnable }, index) => (
+          <NumberField
+            key={id}
+            form={form}
+            name={`quantities.${index}`}
+            label={name}
+            hint={`Up to ${returnable}`}
+            stepper
+            min={0}
+            max={returnable}
+            digits={0}
+          />
+        ))}
+        <FieldError>{form.formState.errors.quantities?.root?.message}</FieldError>
+      </fieldset>
+      <SelectField
+        form={form}
+        name="reason_code"
+        label="Reason"
+        required
+        placeholder="Select a reason…"
+        options={RETURN_REASONS}
+      />
+      <RadioField form={form} name="wish" label="What would you like?" options={WISHES} />
+      <TextareaField
+        form={form}
+        name="reason_description"
+        label={isUnexplained ? 'Details (optional)' : 'Details'}
+        rows={3}
+        maxLength={2000}
+      />
+      <div className="flex gap-2">
+        <Button type="submit" variant="primary" busy={form.isSubmitting}>
+          Request Return
+        </Button>
+        <Button disabled={form.isSubmitting} onClick={onEnd}>
+          Cancel
+        </Button>
+      </div>
+    </Form>
+  )
+}
+
+/** What of an order has been sent back or is to be. */
+export function OrderReturns({ order, token }: OrderReturnsProps) {
+  const [isAsking, setAsking] = useState(false)
+  const isPossible = order.items.some(({ returnable }) => returnable > 0)
+  return (
+    <div className="flex flex-col items-start gap-3 text-sm">
+      {order.returns.length > 0 && (
+        <ul className="flex flex-col gap-2">
+          {order.returns.map(({ id, return_number, return_type, status }) => (
+            <li key={id} className="flex flex-wrap items-center gap-2 text-ink">
+              {return_type === 'exchange' ? 'Exchange' : 'Return'} {return_number}
+              <Badge tone={STATUSES[status]?.tone}>{STATUSES[status]?.label ?? status}</Badge>
+            </li>
+          ))}
+        </ul>
+      )}
+      {isPossible &&
+        (isAsking ? (
+          <ReturnForm order={order} token={token} onEnd={() => setAsking(false)} />
+        ) : (
+          <>
+            {order.lastReturnDay && (
+              <p className="text-ink-soft">{`You can return items until ${order.lastReturnDay}.`}</p>
+            )}
+            <Button onClick={() => setAsking(true)}>Return Items</Button>
+          </>
+        ))}
+    </div>
+  )
+}
