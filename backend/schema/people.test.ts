@@ -328,6 +328,34 @@ describe('a store', () => {
     )
   })
 
+  test('that changes hands has its mail sent to the new owner, unless it has a mailbox of its own', async () => {
+    const heirId = await account('heir')
+    const [own, shared] = await Promise.all([openShop(backend, 'Own'), openShop(backend, 'Shared')])
+    await backend.database.query(
+      `update stores s set email = case when s.id = $1 then 'hello@own.test' else initcap(u.email) end
+       from users u where u.id = s.owner_id and s.id in ($1, $2)`,
+      [own.id, shared.id],
+    )
+    const moved = await backend.database.query(
+      'update stores set owner_id = $3 where id in ($1, $2) returning id',
+      [own.id, shared.id, heirId],
+    )
+    expect(moved).toHaveLength(2)
+    const stores = await backend.database.query<{ email: string }>(
+      'select email from stores where id in ($1, $2) order by store_name',
+      [own.id, shared.id],
+    )
+    expect(stores.map(({ email }) => email)).toEqual(['hello@own.test', 'heir@people.test'])
+  })
+
+  test('is given to nobody who would lock out its staff by confirming their address', async () => {
+    const heirId = await account('unproven')
+    await backend.database.query('insert into auth.accounts (id) values ($1)', [heirId])
+    const service = backend.client(backend.keys.service)
+    const given = await service.from('stores').update({ owner_id: heirId }).eq('id', other.id)
+    expect(given.error?.message).toContain('has not confirmed')
+  })
+
   test('is one of so many that an account can open in a day', async () => {
     await backend.database.query('update deployment_config set stores_a_day = 2')
     const opened = await Promise.all(['DAILY1', 'DAILY2', 'DAILY3'].map((code) => openStore('both', code)))

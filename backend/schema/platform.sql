@@ -635,16 +635,23 @@ create trigger guard before update on stores for each row execute function app.g
 
 /**
  * Gives a store's owner a membership with all permissions. Whoever owned it before stays as an administrator, whom the new
- * owner can remove.
+ * owner can remove. The store's mail follows the owner, unless it goes to a mailbox of its own.
  */
 create function app.settle_owner() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
+  -- Once they confirmed it, all of the store's staff would lose their access: see auth.end_given_access.
+  if old.owner_id <> new.owner_id and exists (select from auth.accounts where id = new.owner_id and confirmed_at is null) then
+    perform app.refuse('The new owner has not confirmed their email address yet.');
+  end if;
   insert into user_stores (user_id, store_id, role, permissions, is_primary)
   values (new.owner_id, new.id, 'owner', '["all"]', not exists (select from user_stores where user_id = new.owner_id))
   on conflict (user_id, store_id) do update set role = 'owner', permissions = '["all"]', is_active = true;
   update user_stores set role = 'admin', permissions = app.granted(store_id, 'admin', '[]')
   where user_id = old.owner_id and store_id = new.id and old.owner_id <> new.owner_id;
+  update stores set email = (select email from users where id = new.owner_id)
+  where id = new.id and old.owner_id <> new.owner_id
+    and lower(trim(email)) = (select lower(email) from users where id = old.owner_id);
   return null;
 end $$;
 create trigger settle_owner after insert or update of owner_id on stores for each row

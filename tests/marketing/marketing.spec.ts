@@ -64,6 +64,12 @@ test('a bundle and a BOGO are made in the editor, given at the till and counted'
   await page.getByLabel('Promotion Name').fill('Starter kit')
   await pick(page, 'Bundle Products', 'glass-drip', 'Glass Dripper')
   await pick(page, 'Bundle Products', 'filt', 'Filters')
+  // The price is for the whole quantity: nothing is saved before somebody lowers it.
+  const filters = page.getByLabel('Quantity of Filters')
+  await filters.fill('4')
+  await expect(page.getByLabel('Bundle Price of Filters')).toHaveValue('800')
+  await expect(value).toHaveValue('Save KSh 0.00')
+  await filters.fill('1')
   await page.getByLabel('Bundle Price of Glass Dripper').fill('1,200')
   await expect(value).toHaveValue('Save KSh 300.00')
   await expect(page.getByLabel('Minimum Purchase')).toHaveValue('1400')

@@ -10,7 +10,7 @@ import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
 import { IconButton } from '@/ui/icon-button'
 import { NumberInput } from '@/ui/number-input'
-import type { ListedProduct, PromotionFormData } from './promotion-form'
+import { type ListedProduct, type PromotionFormData, withQuantity } from './promotion-form'
 
 const LISTS = {
   bundleProducts: { heading: 'Bundle Products', picker: 'Search Products for Bundle', empty: '' },
@@ -86,7 +86,9 @@ export function ProductEntries({ form, name, products, isLoading }: ProductEntri
                   value={entry.quantity}
                   onValueChange={(quantity) =>
                     setEntries(
-                      entries.map((one) => (one === entry ? { ...one, quantity: quantity ?? 1 } : one)),
+                      entries.map((one) =>
+                        one === entry ? withQuantity(one, quantity ?? 1, product?.price) : one,
+                      ),
                     )
                   }
                 />

@@ -30,13 +30,13 @@ import {
 const CALCULATED = {
   bundle: {
     lists: ['bundleProducts'],
-    note: 'Configure bundle products with special pricing. The value and minimum purchase will be auto-calculated.',
+    note: 'Configure bundle products with special pricing. A product’s bundle price is for its whole quantity, not for each. The value and minimum purchase will be auto-calculated.',
     value: 'Will be calculated from bundle products',
     minimum: 'Will be calculated from bundle price',
   },
   bogo: {
     lists: ['bogoRequiredProducts', 'bogoFreeProducts'],
-    note: 'Configure BOGO deals. The value and minimum purchase will be auto-calculated based on your selections. The till gives the free products once a sale, however many are bought, and only on top of the same product in the cart, which is paid for. For a free mug with a teapot, choose Bundle Deal, add both, and enter 0 as the price of the mug.',
+    note: 'Configure BOGO deals. The value and minimum purchase will be auto-calculated based on your selections. The till gives the free products once a sale, however many are bought, and only on top of the same product in the cart, which is paid for. They come in the size that is in the cart: beside a pack of six, another pack is free. For a free mug with a teapot, choose Bundle Deal, add both, and enter 0 as the price of the mug.',
     value: 'Will be calculated from free products',
     minimum: 'Will be calculated from required products',
   },

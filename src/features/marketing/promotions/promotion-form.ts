@@ -134,6 +134,17 @@ export function listedEntries(values: PromotionFormData): BogoProductEntry[] {
   return values.type === 'bogo' ? [...values.bogoRequiredProducts, ...values.bogoFreeProducts] : []
 }
 
+/** An entry with another quantity. A bundle price is for all of it, so one that is still the regular price follows. */
+export function withQuantity<Entry extends BogoProductEntry & { discountedPrice?: string }>(
+  entry: Entry,
+  quantity: number,
+  price: number | null = null,
+): Entry {
+  const regular = (units: number) => roundToCents((price ?? 0) * units)
+  const isRegular = price !== null && parseMoney(entry.discountedPrice ?? '', 2) === regular(entry.quantity)
+  return { ...entry, quantity, ...(isRegular && { discountedPrice: String(regular(quantity)) }) }
+}
+
 /** A bundle's or BOGO's value and minimum at today's prices. Null unless the price of every listed product is known. */
 export function derivedFigures(
   values: PromotionFormData,

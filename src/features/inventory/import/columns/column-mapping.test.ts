@@ -227,6 +227,12 @@ describe('finding columns', () => {
     [['Price', 'Price inc VAT'], ['10', ''], ['20', ''], { price: 'Price' }],
     [['Sale price', 'Sale price inc VAT'], ['10', '12'], ['20', '24'], { price: 'Sale price inc VAT' }],
     [['Price', 'Price inc VAT'], ['10', '0.00'], ['20', '0.00'], { price: 'Price' }],
+    [
+      ['Regular price', 'Sale price', 'Sale price inc VAT'],
+      ['12', '8', '9.60'],
+      ['24', '', ''],
+      { price: 'Regular price', online_sale_price: 'Sale price inc VAT' },
+    ],
     [['Price', 'Price per 100ml inc VAT'], ['10', '4'], ['20', '40'], { price: 'Price' }],
     [['Cost', 'New cost'], ['10', '11'], ['20', '22'], { cost_price: 'New cost' }],
     [['Cost ex GST', 'Cost inc GST'], ['10', '11'], ['20', '22'], {}, ['cost_price']],

@@ -436,13 +436,16 @@ export function buildInitialMappings(
     priceAmong(isNew) ?? (ownPrice?.isGuess ? undefined : ownPrice) ?? storesPrice ?? anyPrice
   const normalPrice =
     (isReduced(namedPrice?.header ?? '') ? priceAmong(isNormalPrice) : undefined) ?? namedPrice
-  const priceWords = headerWords(normalPrice?.header ?? '')
+  /** Whether a column has another's amounts with the tax, or without, as the store's prices are. */
+  const isTaxed = (header: string, other = '') =>
+    taxed.test(headerWords(header)) &&
+    headerWords(header).startsWith(headerWords(other)) &&
+    differByTax(file, other, header)
+  const isTaxedOtherwise = taxedOtherwise.test(headerWords(normalPrice?.header ?? ''))
   const priceMatch =
     priceAmong(
       (header) =>
-        taxed.test(headerWords(header)) &&
-        (taxedOtherwise.test(priceWords) ||
-          (headerWords(header).startsWith(priceWords) && differByTax(file, normalPrice?.header, header))),
+        (isTaxedOtherwise && taxed.test(headerWords(header))) || isTaxed(header, normalPrice?.header),
     ) ?? normalPrice
   const price = priceMatch?.header
   const sku = among('sku', () => true)
@@ -450,6 +453,11 @@ export function buildInitialMappings(
   const matchOf = (field: ImportField) => {
     if (field === 'price') return priceMatch
     if (field === 'sku') return skuMatch
+    if (field === 'online_price' || field === 'online_sale_price') {
+      const match = among(field, () => true)
+      const taxedHeader = headers.find((header) => header !== price && isTaxed(header, match?.header))
+      return match && { ...match, header: taxedHeader ?? match.header }
+    }
     if (field !== 'cost_price') return among(field, () => true)
     const cost = among(field, isNew) ?? among(field, (header) => !isTradePrice(header))
     if (cost) return cost
