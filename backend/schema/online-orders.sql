@@ -44,6 +44,8 @@ create table online_orders (
   stock_unit_ids uuid[] not null default '{}',
   shipped_at timestamptz,
   delivered_at timestamptz,
+  -- Whoever of the store last changed one of its statuses.
+  moved_by uuid,
   created_at timestamptz not null default now(),
   updated_at timestamptz default now(),
   unique (store_id, id),
@@ -650,6 +652,7 @@ returns setof online_orders language plpgsql security definer set search_path = 
 declare
   details jsonb := p_changes - '{order_status,payment_status,payment_method}'::text[];
   current jsonb;
+  is_made boolean;
 begin
   perform app.require_to(p_store_id, 'handle_orders');
   if details - '{tracking_number,estimated_delivery,notes,customer_name,customer_email,customer_phone,shipping_address,
@@ -667,9 +670,10 @@ begin
   if app.cash_or_bank(p_changes ->> 'payment_method') = app.cash_or_bank(current ->> 'payment_method') then
     p_changes := p_changes - 'payment_method';
   end if;
-  -- A repeated change has arrived already.
-  if p_seen is not null and not current @> p_seen and not current @> (p_changes - array(select jsonb_object_keys(details)))
-  then
+  is_made := current @> (p_changes - array(select jsonb_object_keys(details)));
+  -- Repeated, a change has arrived already. But of two people who begin to pack an order, the second has to hear of the first.
+  if p_seen is not null and not current @> p_seen and not (is_made
+    and (p_changes = details or (current ->> 'moved_by')::uuid is not distinct from app.user_id())) then
     raise exception 'This order has changed meanwhile: it is now %, and its payment %.', current ->> 'order_status',
       replace(current ->> 'payment_status', '_', ' ');
   end if;
@@ -686,6 +690,7 @@ begin
     raise exception 'A partial refund needs its amount.';
   end if;
   perform app.write_given('online_orders', p_order_id, details);
+  update online_orders set moved_by = app.user_id() where id = p_order_id and not is_made;
   -- Before the move, which books what was marked as unpaid again.
   update online_orders set payment_method = p_changes ->> 'payment_method'
   where id = p_order_id and p_changes ? 'payment_method' and (coalesce(payment_status, 'pending') in ('pending', 'failed')
