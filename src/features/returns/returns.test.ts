@@ -17,6 +17,7 @@ const { OnlineOrdersService: orders, returnedUnitsQuery } = await import(
   '@/services/online-orders/online-orders-service'
 )
 const credits = await import('./store-credits-service')
+const { returnQuestion } = await import('./return-question')
 const { approvedTotals } = await import('./return-rules')
 const { markRefundSent, refundsQuery } = await import('@/services/payments/refunds-service')
 const { appQueryClient } = await import('@/foundation/backend/query-client')
@@ -1209,6 +1210,16 @@ test('a customer who never answers an offer can be refunded, which withdraws it'
     code: 'invalid_token',
   })
   expect(await books()).toEqual({ 1002: -55, 4004: 50, 2101: 5, 1201: 20, 5001: -20 })
+})
+
+test('whoever refunds a return is told not to pay what the platform sends back', async () => {
+  const { id, onlineReturn } = await setUp()
+  const returnId = await onlineReturn()
+  await decide.approveReturn(id, returnId)
+  const ask = async () => returnQuestion(await decide.previewReturn(id, returnId), 'refund', String).message
+  expect(await ask()).toContain('55 has to be refunded through Stripe afterwards')
+  await sql('update online_orders set paid_to_platform = true where store_id = $1', id)
+  expect(await ask()).toContain('The operator of the platform sends 55 back through Paystack')
 })
 
 const WHOLE_ORDER = '^(ONLINE_ORDER|RETURN)'
