@@ -16,6 +16,7 @@ import { openStandIn, type StandIn } from '../testing/stand-in.ts'
 
 let backend: TestBackend
 let paystack: StandIn
+let takeEvents: Awaited<ReturnType<typeof recordEvents>>
 const paid = new Map<
   string,
   { amount: number; currency: string; paidAt?: string; requested_amount?: number }
@@ -31,6 +32,7 @@ const value = async (text: string, ...values: unknown[]) =>
 
 beforeAll(async () => {
   backend = await openTestBackend()
+  takeEvents = await recordEvents(backend)
   paystack = await openStandIn({
     'GET /transaction/verify/:reference': ({ headers }, { reference = '' }) => {
       if (headers.authorization === 'Bearer sk_test_mistyped')
@@ -1390,7 +1392,6 @@ test('a cart that was paid behind the browser’s back is not announced as aband
   for (const one of [seller, other]) await addToCart(token, one)
   const placed = await openCheckout(token).place([seller.item])
   paid.set(placed.reference, { amount: placed.amount_minor, currency: 'KES' })
-  const takeEvents = await recordEvents(backend)
   await moveClock(backend, '1 day')
   await runJobs(backend)
   await runJobs(backend, { schedules: [announceAbandonedCarts] })
@@ -1401,6 +1402,30 @@ test('a cart that was paid behind the browser’s back is not announced as aband
   expect(abandoned).not.toContain(seller.id)
   const { data: lines } = await shopper.rpc('get_shopper_cart').throwOnError()
   expect(lines).toMatchObject([{ variant_id: other.item.variant_id }])
+})
+
+test('apps and automations hear of an order once it is paid or taken up, and nothing of payments that were only begun', async () => {
+  const seller = await openSeller()
+  const news = async () =>
+    (await takeEvents()).flatMap(({ type, store_id }) =>
+      store_id === seller.id && /^(order|payment)/.test(type) ? type : [],
+    )
+  const checkout = openCheckout()
+  await checkout.place([seller.item])
+  const placed = await checkout.place([{ ...seller.item, quantity: 2 }])
+  expect(await news()).toEqual([])
+  await checkout.pay(placed)
+  expect(await news()).toEqual(['order.created', 'order.paid', 'order.updated'])
+
+  await openCheckout().place([seller.item])
+  await runLater()
+  expect(await news()).toEqual([])
+
+  await openCheckout().place([seller.item])
+  const order = (await seller.orders()).at(-1)?.id ?? ''
+  for (const order_status of ['confirmed', 'cancelled'])
+    await seller.change(order, { order_status }).throwOnError()
+  expect(await news()).toEqual(['order.created', 'order.updated', 'order.cancelled', 'order.updated'])
 })
 
 test('one network address holds the stock of 200 lines at most, until its orders lapse', async () => {

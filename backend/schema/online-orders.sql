@@ -44,6 +44,8 @@ create table online_orders (
   stock_unit_ids uuid[] not null default '{}',
   shipped_at timestamptz,
   delivered_at timestamptz,
+  -- Whoever of the store last changed one of its statuses.
+  moved_by uuid,
   created_at timestamptz not null default now(),
   updated_at timestamptz default now(),
   unique (store_id, id),
@@ -528,6 +530,12 @@ create function app.emit_order(o online_orders, type text) returns void language
   where type is not null and o.environment = 'production'
 $$;
 
+/** Whether a shopper has only begun to pay for this in the storefront. Most that stay so were never meant. */
+create function app.is_unpaid_attempt(o online_orders) returns boolean language sql stable set search_path = public as $$
+  select o.order_status = 'pending' and o.payment_status in ('pending', 'failed')
+    and exists (select from app.checkout_orders where order_id = o.id)
+$$;
+
 /** Tells the customer, the store's bell and its webhooks that an order has moved on from what it `was`. */
 create function app.announce_move(was online_orders, o online_orders) returns void
 language plpgsql set search_path = public as $$
@@ -538,11 +546,15 @@ declare
   -- What goes back now. Earlier refunds and returns have left that much, if anything.
   refunded numeric := case when is_payment_new and o.payment_status = 'refunded' then (
     select sum(amount) from refunds where online_order_id = o.id and created_at = now()) end;
+  was_attempt boolean := app.is_unpaid_attempt(was);
+  is_order boolean := not was_attempt or o.order_status <> 'cancelled' and not app.is_unpaid_attempt(o);
 begin
+  perform app.emit_order(was, 'order.created') where was_attempt and is_order;
   if is_status_new then
     perform app.queue_order_message(o, 'order_' || o.order_status, refunded) where o.order_status <> 'pending';
     perform app.emit_order(o, case o.order_status when 'shipped' then 'order.shipped'
-      when 'delivered' then 'order.fulfilled' when 'cancelled' then 'order.cancelled' end);
+      when 'delivered' then 'order.fulfilled' when 'cancelled' then 'order.cancelled' end)
+    where is_order;
   end if;
   perform app.notify(o.store_id, 'order_status_changed', o.id)
   where o.environment = 'production' and (is_status_new or is_refund);
@@ -555,7 +567,7 @@ begin
       when is_refund then 'order.refunded'
       when o.payment_status = 'failed' then 'payment.failed' end);
   end if;
-  perform app.emit_order(o, 'order.updated');
+  perform app.emit_order(o, 'order.updated') where is_order;
 end $$;
 
 /**
@@ -625,8 +637,10 @@ end $$;
 
 select app.emits('product_reviews', 'review.approved', 'update', '{id,product_id,rating,title,body,customer_name}',
   $$new.status = 'approved' and old.status <> 'approved'$$);
+-- Whoever closes the storefront's payment window has ordered nothing, so `announce_move` tells of those orders.
 select app.emits('online_orders', 'order.created', 'insert',
-  '{id,order_number,order_status,payment_status,total_amount,customer_id,customer_name,customer_email}');
+  '{id,order_number,order_status,payment_status,total_amount,customer_id,customer_name,customer_email}',
+  $$current_setting('app.order_messages_muted', true) is distinct from 'on'$$);
 
 /**
  * Changes an order's statuses and its details, never its amounts. No row when the store has no such order. `p_seen`
@@ -638,6 +652,7 @@ returns setof online_orders language plpgsql security definer set search_path = 
 declare
   details jsonb := p_changes - '{order_status,payment_status,payment_method}'::text[];
   current jsonb;
+  is_made boolean;
 begin
   perform app.require_to(p_store_id, 'handle_orders');
   if details - '{tracking_number,estimated_delivery,notes,customer_name,customer_email,customer_phone,shipping_address,
@@ -655,9 +670,10 @@ begin
   if app.cash_or_bank(p_changes ->> 'payment_method') = app.cash_or_bank(current ->> 'payment_method') then
     p_changes := p_changes - 'payment_method';
   end if;
-  -- A repeated change has arrived already.
-  if p_seen is not null and not current @> p_seen and not current @> (p_changes - array(select jsonb_object_keys(details)))
-  then
+  is_made := current @> (p_changes - array(select jsonb_object_keys(details)));
+  -- Repeated, a change has arrived already. But of two people who begin to pack an order, the second has to hear of the first.
+  if p_seen is not null and not current @> p_seen and not (is_made
+    and (p_changes = details or (current ->> 'moved_by')::uuid is not distinct from app.user_id())) then
     raise exception 'This order has changed meanwhile: it is now %, and its payment %.', current ->> 'order_status',
       replace(current ->> 'payment_status', '_', ' ');
   end if;
@@ -674,6 +690,7 @@ begin
     raise exception 'A partial refund needs its amount.';
   end if;
   perform app.write_given('online_orders', p_order_id, details);
+  update online_orders set moved_by = app.user_id() where id = p_order_id and not is_made;
   -- Before the move, which books what was marked as unpaid again.
   update online_orders set payment_method = p_changes ->> 'payment_method'
   where id = p_order_id and p_changes ? 'payment_method' and (coalesce(payment_status, 'pending') in ('pending', 'failed')

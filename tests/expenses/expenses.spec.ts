@@ -37,6 +37,7 @@ test('an expense is entered, paid, edited, deleted and restored', async ({ page 
 
   const row = page.getByRole('row', { name: /Travel abroad.*Trade fair/ })
   await row.getByRole('button', { name: 'mark as paid' }).click()
+  await expect(page.getByRole('alertdialog')).toContainText('as paid today')
   await button(page, 'Mark as paid').click()
   await expect(row.getByText('paid', { exact: true })).toBeVisible()
   await expect(row.getByRole('link')).toHaveCount(0)

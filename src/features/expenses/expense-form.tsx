@@ -23,7 +23,7 @@ import { moneyText } from '@/ui/money-text'
 import { useNotify } from '@/ui/use-notify'
 import { CategoryField } from './categories/category-field'
 import { expenseSchema } from './expense-schema'
-import { explainPayment } from './explain-payment'
+import { explainPayment, PAID_ON_ANOTHER_DAY } from './explain-payment'
 import { EXPENSES_AND_BOOKS } from './outdated-queries'
 import { ONE_OFF_PAYMENT_METHODS, toOptions } from './payment-methods'
 import { useExpenseScope } from './use-expense-scope'
@@ -129,8 +129,9 @@ export function ExpenseForm({ expense, onClose }: { expense?: Expense; onClose: 
         hint={
           isPaid
             ? 'Paid expenses cannot be reverted to pending.'
-            : form.watch('status') !== 'paid' &&
-              'Have you paid it already? Choose “Paid”: only then it counts in your profit and books.'
+            : form.watch('status') !== 'paid'
+              ? 'Have you paid it already? Choose “Paid”: only then it counts in your profit and books.'
+              : expense && `It counts in your books today, whatever its date. ${PAID_ON_ANOTHER_DAY}`
         }
       />
       <TextField

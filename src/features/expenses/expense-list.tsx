@@ -19,7 +19,7 @@ import { ON_TABLETS } from '@/ui/on-tablets'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { ExpenseForm } from './expense-form'
-import { explainPayment } from './explain-payment'
+import { explainPayment, PAID_ON_ANOTHER_DAY } from './explain-payment'
 import { EXPENSES_AND_BOOKS } from './outdated-queries'
 
 const categoryOf = (expense: ListedExpense) => expense.category_name ?? 'Uncategorized'
@@ -50,7 +50,7 @@ export function ExpenseList({ expenses }: { expenses: ListedExpense[] }) {
   const askToPay = async ({ id, amount, description }: ListedExpense) => {
     const isPaid = await confirm({
       title: `Mark ${formatPrice(amount)} as paid?`,
-      message: `${description || 'The expense'} will be paid in your books, and cannot go back to pending.`,
+      message: `${description || 'The expense'} counts in your books as paid today, and cannot go back to pending. ${PAID_ON_ANOTHER_DAY}`,
       confirmLabel: 'Mark as paid',
     })
     if (isPaid) pay.mutate({ id, status: 'paid', agreedAmount: amount })

@@ -639,6 +639,25 @@ test('nobody moves an order on from a status that it has left', async () => {
   expect(await orders.update(id, { order_status: 'cancelled' }, store, seenOrder)).not.toBeNull()
 })
 
+test('of two people who begin to pack the same order, the second hears of the first', async () => {
+  const { shop, store, id } = await openOrder()
+  const seenOrder = await orders.getById(id, store)
+  const packing = { order_status: 'processing' }
+  const colleague = backend.client(await addEmployee(backend, shop, 'manager'))
+  const begin = () =>
+    colleague.rpc('update_online_order', {
+      p_store_id: store,
+      p_order_id: id,
+      p_changes: packing,
+      p_seen: { order_status: 'pending', payment_status: 'pending' },
+    })
+  // Repeated, as after a lost response.
+  for (const _ of [1, 2]) expect((await begin()).error).toBeNull()
+  await expect(orders.update(id, packing, store, seenOrder ?? undefined)).rejects.toThrow(
+    'it is now processing',
+  )
+})
+
 test('only staff with the right move an order of their own store, and never its amounts', async () => {
   const { shop, store, id } = await openOrder()
   const stranger = await openShop(backend, 'Other')

@@ -453,10 +453,12 @@ test('a scanned code finds the variant, by its own code only while the unit can 
   // An American code, from a list that has a zero before it and from a spreadsheet that has dropped the one it begins with.
   const padded = await mug({}, { barcode: '0602004061256' })
   const cut = await mug({}, { barcode: '41554541234' })
+  const book = await mug({}, { barcode: '0140449132' })
   for (const [code, { variantId }] of [
     ['602004061256', padded],
     ['041554541234', cut],
     ['0041554541234', cut],
+    ['9780140449136', book],
   ] as const)
     expect(await lookup.getProductsByBarcode(code, shop.id)).toMatchObject([{ variant_id: variantId }])
   expect(await lookup.getProductsByBarcode('41554541', shop.id)).toEqual([])
