@@ -9,8 +9,16 @@ export function returnQuestion(
   type: ProcessType,
   formatPrice: (amount: number) => string,
 ): ConfirmOptions {
-  const { amount, providers, cash_refund, gift_card_refund, gift_card_code, is_posted, was_refunded } =
-    preview
+  const {
+    amount,
+    providers,
+    cash_refund,
+    gift_card_refund,
+    gift_card_code,
+    is_posted,
+    was_refunded,
+    by_platform,
+  } = preview
   if (was_refunded) {
     return {
       title: 'Take the goods back?',
@@ -31,7 +39,9 @@ export function returnQuestion(
   const sentences = [
     cash_refund > 0 && `Give the customer ${formatPrice(cash_refund)} in cash.`,
     toSend > 0 &&
-      `${formatPrice(toSend)} has to be refunded through ${paymentMethodLabels(providers)} afterwards: this only books it.`,
+      (by_platform
+        ? `The operator of the platform sends ${formatPrice(toSend)} back, so pay nothing out yourself.`
+        : `${formatPrice(toSend)} has to be refunded through ${paymentMethodLabels(providers)} afterwards: this only books it.`),
     gift_card_refund > 0 &&
       (!is_posted
         ? `A gift card paid ${gift} of it: put that back onto the card by hand.`

@@ -18,6 +18,7 @@ const { OnlineOrdersService: orders, returnedUnitsQuery } = await import(
 )
 const credits = await import('./store-credits-service')
 const { approvedTotals } = await import('./return-rules')
+const { returnQuestion } = await import('./return-question')
 const { markRefundSent, refundsQuery } = await import('@/services/payments/refunds-service')
 const { appQueryClient } = await import('@/foundation/backend/query-client')
 const { addUnitBarcode } = await import('@/services/products/barcode-units')
@@ -93,21 +94,25 @@ async function setUp() {
     return returnId
   }
   const kettle = await stock('Kettle', 50)
-  /** One of two kettles, of an order that paid 110 for them and 7 for shipping. */
-  async function onlineReturn() {
+  /** One of two kettles, of an order that paid 110 for them and 7 for shipping, or one each of them and of other goods. */
+  async function onlineReturn(...others: string[]) {
     const order = await idOf(
       `insert into online_orders (store_id, customer_id, order_number, subtotal, shipping_amount, tax_amount, total_amount,
          payment_method) values ($1, $2, gen_random_uuid(), 100, 7, 10, 117, 'stripe')`,
       id,
       customer,
     )
-    const line = await idOf(
-      `insert into online_order_items (store_id, order_id, variant_id, product_name, quantity, unit_price, total_price)
-       values ($1, $2, $3, 'Kettle', 2, 50, 100)`,
-      id,
-      order,
-      kettle,
-    )
+    const lines: string[] = []
+    for (const variant of [kettle, ...others])
+      lines.push(
+        await idOf(
+          `insert into online_order_items (store_id, order_id, variant_id, product_name, quantity, unit_price, total_price)
+           select $1, $2, variant_id, name, 2, 50, 100 from inventory_view where variant_id = $3`,
+          id,
+          order,
+          variant,
+        ),
+      )
     await orders.update(order, { payment_status: 'paid' }, id)
     const { data } = await backendClient
       .rpc('create_return', {
@@ -116,7 +121,7 @@ async function setUp() {
         p_online_order_id: order,
         p_return_type: 'exchange',
         p_reason_code: 'other',
-        p_items: [{ source_item_id: line, quantity: 1, unit_price: 999 }],
+        p_items: lines.map((line) => ({ source_item_id: line, quantity: 1, unit_price: 999 })),
       })
       .throwOnError()
     return data
@@ -869,6 +874,49 @@ test('a return ends with the rejection of its last item, and goes on if that is 
   await moveOrder({ order_status: 'cancelled' })
   await expect(decide.approveReturnItems(id, ordered, items)).rejects.toThrow('already cancelled')
 })
+
+test('the last decision on an online return tells its customer what comes back, and an exchange what they get', async () => {
+  const { id, stock, onlineReturn, mails } = await setUp()
+  const [cup, mug] = [await stock('Cup', 50), await stock('Mug', 50)]
+  const lastMail = async () => {
+    await runJobs(backend)
+    return mails().at(-1)
+  }
+  const returnId = await onlineReturn(cup)
+  const items = (await returns.getReturn(id, returnId))?.return_items ?? []
+  const itemOf = (name: string) => items.find((item) => item.product_name === name)?.id ?? ''
+
+  await decide.approveReturnItems(id, returnId, [itemOf('Kettle')])
+  expect((await lastMail())?.subject).toMatch('We received')
+  await decide.rejectReturnItem(id, returnId, itemOf('Cup'))
+  const approval = await lastMail()
+  expect(approval).toMatchObject({ subject: expect.stringContaining('approved') })
+  expect(approval?.text).toMatch(/1 × Kettle: .*can't take back 1 × Cup\./s)
+  expect(approval?.text).not.toContain('Cup:')
+  await decide.rejectReturnItem(id, returnId, itemOf('Kettle'))
+  expect((await lastMail())?.subject).toMatch('declined')
+
+  const exchange = await onlineReturn()
+  await lastMail()
+  await decide.approveReturn(id, exchange)
+  await decide.processExchange(id, exchange, [{ variant_id: mug, quantity: 1 }])
+  expect((await lastMail())?.text).toMatch(/what you get for it:\s+1 × Mug\s/)
+})
+
+test.each([
+  [true, 'The operator of the platform sends 55 back, so pay nothing out yourself.'],
+  [false, '55 has to be refunded through Stripe afterwards: this only books it.'],
+])(
+  'whoever took the payment of an order refunds its return: the platform is %s',
+  async (isPlatform, message) => {
+    const { id, onlineReturn } = await setUp()
+    const returnId = await onlineReturn()
+    await sql('update online_orders set paid_to_platform = $2 where store_id = $1', id, isPlatform)
+    await decide.approveReturn(id, returnId)
+    const preview = await decide.previewReturn(id, returnId)
+    expect(returnQuestion({ ...preview, providers: ['stripe'] }, 'refund', String)).toMatchObject({ message })
+  },
+)
 
 test('a returned item is named with its variant, however short', async () => {
   const { id, kettle, sellKettles, onlineReturn } = await setUp()

@@ -35,8 +35,12 @@ const schema = z
     message: 'Enter how many you want to send back.',
   })
   .refine(isExplained, NOT_EXPLAINED)
+  .refine(({ wish, reason_description }) => wish !== 'exchange' || reason_description.trim(), {
+    path: ['reason_description'],
+    message: 'Say what you would like instead, such as another size.',
+  })
 
-/** It takes the place of the button that opened it. */
+/** For what takes the place of a button that was pressed, and may lie out of sight. */
 const focusOn = (element: HTMLElement | null) => element?.focus()
 
 interface OrderReturnsProps {
@@ -82,7 +86,7 @@ function ReturnForm({ order, token, onEnd }: OrderReturnsProps & { onEnd: () => 
   })
   const isUnexplained = form.watch('reason_code') !== 'other' && form.watch('wish') !== 'exchange'
   return (
-    <Form form={form}>
+    <Form form={form} className="self-stretch">
       <fieldset ref={focusOn} tabIndex={-1} className="flex flex-col gap-3 outline-none">
         <legend className="mb-3 font-medium text-ink text-sm">What do you want to send back?</legend>
         {items.map(({ id, name, returnable }, index) => (
@@ -130,10 +134,14 @@ function ReturnForm({ order, token, onEnd }: OrderReturnsProps & { onEnd: () => 
 
 /** What of an order has been sent back or is to be. */
 export function OrderReturns({ order, token }: OrderReturnsProps) {
-  const [isAsking, setAsking] = useState(false)
+  const [isAsking, setAsking] = useState<boolean>()
   const isPossible = order.items.some(({ returnable }) => returnable > 0)
   return (
-    <div className="flex flex-col items-start gap-3 text-sm">
+    <div
+      ref={isAsking === false ? focusOn : undefined}
+      tabIndex={-1}
+      className="flex scroll-mt-40 flex-col items-start gap-3 text-sm outline-none"
+    >
       {order.returns.length > 0 && (
         <ul className="flex flex-col gap-2">
           {order.returns.map(({ id, return_number, return_type, status }) => (
