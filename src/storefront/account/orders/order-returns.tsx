@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import * as z from 'zod'
+import { getEdgeErrorMessage } from '@/foundation/backend/edge-functions'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { FieldError, NumberField, RadioField, SelectField, TextareaField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
@@ -17,6 +18,9 @@ const STATUSES: Record<string, { label: string; tone: Tone }> = {
   processed: { label: 'Completed', tone: 'success' },
   cancelled: { label: 'Declined', tone: 'danger' },
 }
+
+/** Cancelling an order gives its money back, and ends its returns. */
+const ENDED_WITH_ORDER = { label: 'Closed with the order', tone: 'neutral' } as const
 
 const WISHES = [
   { value: 'refund', label: 'My money back' },
@@ -50,7 +54,8 @@ interface OrderReturnsProps {
 }
 
 function ReturnForm({ order, token, onEnd }: OrderReturnsProps & { onEnd: () => void }) {
-  const items = order.items.filter(({ returnable }) => returnable > 0)
+  // As the form opened: a request whose answer was lost has made the list shorter, but can be sent again.
+  const [items] = useState(() => order.items.filter(({ returnable }) => returnable > 0))
   const [key] = useState(() => crypto.randomUUID())
   const request = useAppMutation({
     mutationFn: ({ quantities, wish, ...reason }: z.output<typeof schema>) =>
@@ -69,7 +74,10 @@ function ReturnForm({ order, token, onEnd }: OrderReturnsProps & { onEnd: () => 
       description: 'The store has your request and will email you. Keep the items until then.',
       variant: 'success',
     },
-    errorToast: 'Could not request the return',
+    errorToast: (error) => ({
+      title: 'Could not request the return',
+      description: getEdgeErrorMessage(error, 'Please try again.'),
+    }),
   })
   const form = useZodForm({
     schema,
@@ -144,12 +152,16 @@ export function OrderReturns({ order, token }: OrderReturnsProps) {
     >
       {order.returns.length > 0 && (
         <ul className="flex flex-col gap-2">
-          {order.returns.map(({ id, return_number, return_type, status }) => (
-            <li key={id} className="flex flex-wrap items-center gap-2 text-ink">
-              {return_type === 'exchange' ? 'Exchange' : 'Return'} {return_number}
-              <Badge tone={STATUSES[status]?.tone}>{STATUSES[status]?.label ?? status}</Badge>
-            </li>
-          ))}
+          {order.returns.map(({ id, return_number, return_type, status }) => {
+            const isEnded = status === 'cancelled' && order.status === 'cancelled'
+            const { label, tone } = isEnded ? ENDED_WITH_ORDER : (STATUSES[status] ?? { label: status })
+            return (
+              <li key={id} className="flex flex-wrap items-center gap-2 text-ink">
+                {return_type === 'exchange' ? 'Exchange' : 'Return'} {return_number}
+                <Badge tone={tone}>{label}</Badge>
+              </li>
+            )
+          })}
         </ul>
       )}
       {isPossible &&
