@@ -1206,12 +1206,13 @@ begin
   return parts || jsonb_build_object('amount', due, 'gift_card_refund', gift.share,
     'gift_card_code', (gift.card).code, 'is_posted', app.returns_enabled(p_store_id),
     'was_refunded', app.is_order_refunded(request), 'by_platform',
-    exists (select from online_orders o where o.id = request.online_order_id and app.is_paid_to_platform(o)));
+    exists (select from online_orders o where o.id = request.online_order_id and app.is_paid_to_platform(o)),
+    'refunded_before', app.awarded(request.online_order_id, 'refund'));
 end $$;
 select app.callable('preview_return');
 comment on function preview_return is '{{
   amount: number; providers: string[]; cash_refund: number; gift_card_refund: number; gift_card_code: string | null
-  is_posted: boolean; was_refunded: boolean; by_platform: boolean
+  is_posted: boolean; was_refunded: boolean; by_platform: boolean; refunded_before: number
 }}';
 
 /** Notes what each payment of the purchase sends back. Cash is handed over at once, the rest is `to_send`. */

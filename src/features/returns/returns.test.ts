@@ -1244,7 +1244,7 @@ test('a customer who never answers an offer can be refunded, which withdraws it'
   expect(await books()).toEqual({ 1002: -55, 4004: 50, 2101: 5, 1201: 20, 5001: -20 })
 })
 
-test('whoever refunds a return is told not to pay what the platform sends back', async () => {
+test('whoever refunds a return is told what the platform sends back, and what was refunded before', async () => {
   const { id, onlineReturn } = await setUp()
   const returnId = await onlineReturn()
   await decide.approveReturn(id, returnId)
@@ -1252,6 +1252,13 @@ test('whoever refunds a return is told not to pay what the platform sends back',
   expect(await ask()).toContain('55 has to be refunded through Stripe afterwards')
   await sql('update online_orders set paid_to_platform = true where store_id = $1', id)
   expect(await ask()).toContain('The operator of the platform sends 55 back through Paystack')
+  expect(await ask()).not.toContain('earlier')
+  await sql(
+    `insert into refunds (store_id, online_order_id, is_partial, amount, provider)
+     select store_id, id, true, 12, 'stripe' from online_orders where store_id = $1`,
+    id,
+  )
+  expect(await ask()).toContain('12 of the order was refunded earlier')
 })
 
 const WHOLE_ORDER = '^(ONLINE_ORDER|RETURN)'
