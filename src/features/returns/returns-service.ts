@@ -45,7 +45,9 @@ export async function getReturn(storeId: string, returnId: string) {
       .from('returns')
       .select(
         `*, customer:customers(name, email), original_sale:sales!returns_original_sale_id_fkey(id, total),
-         online_order:online_orders(id, order_number, total_amount, payment_status, marketplace_order_group_id), return_items(*)`,
+         online_order:online_orders(id, order_number, total_amount, payment_status, marketplace_order_group_id), return_items(*),
+         replacement:sales!returns_exchange_sale_id_fkey(
+           sale_items(id, quantity, variant:product_variants(name, product:products(name))))`,
       )
       .eq('id', returnId)
       .eq('store_id', storeId)

@@ -903,6 +903,9 @@ test('the last decision on an online return tells its customer what comes back, 
   await decide.approveReturn(id, exchange)
   await decide.processExchange(id, exchange, [{ variant_id: mug, quantity: 1 }])
   expect((await lastMail())?.text).toMatch(/what you get for it:\s+1 × Mug\s/)
+  expect(await returns.getReturn(id, exchange)).toMatchObject({
+    replacement: { sale_items: [{ quantity: 1, variant: { product: { name: 'Mug' } } }] },
+  })
 })
 
 test('a returned item is named with its variant, however short', async () => {

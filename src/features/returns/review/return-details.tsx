@@ -3,6 +3,7 @@ import { formatStoreDate, formatStoreDateTime } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { humanizeSnakeCase } from '@/foundation/text/words'
+import { itemNameOf } from '@/services/online-orders/item-name'
 import { saleNumber } from '@/services/sales/sale-number'
 import { CustomFieldsPanel, type CustomFieldsPanelHandle } from '@/shared/custom-fields/custom-fields-panel'
 import { RefundList } from '@/shared/refunds/refund-list'
@@ -135,6 +136,18 @@ export function ReturnDetails({ record, details, onExchanged }: ReturnDetailsPro
           ))}
         </ul>
       </Section>
+
+      {record.replacement && (
+        <Section title={record.channel === 'online' ? 'Replacement to send' : 'Replacement'}>
+          <ul>
+            {record.replacement.sale_items.map(({ id: line, quantity, variant }) => (
+              <li key={line} className="text-ink">
+                {`${quantity} × ${itemNameOf(variant?.product?.name ?? 'Unknown Product', variant?.name)}`}
+              </li>
+            ))}
+          </ul>
+        </Section>
+      )}
 
       {isActionable && isRefunded ? (
         <Notice>The order was already refunded. Processing this return only takes its goods back.</Notice>
