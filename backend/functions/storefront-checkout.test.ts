@@ -1407,25 +1407,31 @@ test('a cart that was paid behind the browser’s back is not announced as aband
 test('apps and automations hear of an order once it is paid or taken up, and nothing of payments that were only begun', async () => {
   const seller = await openSeller()
   const news = async () =>
-    (await takeEvents()).flatMap(({ type, store_id }) =>
-      store_id === seller.id && /^(order|payment)/.test(type) ? type : [],
+    (await takeEvents()).flatMap(({ type, store_id, payload }) =>
+      store_id === seller.id && /^(order|payment)/.test(type) ? `${type}: ${payload.payment_status}` : [],
     )
   const checkout = openCheckout()
   await checkout.place([seller.item])
   const placed = await checkout.place([{ ...seller.item, quantity: 2 }])
   expect(await news()).toEqual([])
   await checkout.pay(placed)
-  expect(await news()).toEqual(['order.created', 'order.paid', 'order.updated'])
+  expect(await news()).toEqual(['order.created: paid', 'order.paid: paid', 'order.updated: paid'])
 
   await openCheckout().place([seller.item])
   await runLater()
   expect(await news()).toEqual([])
-
-  await openCheckout().place([seller.item])
   const order = (await seller.orders()).at(-1)?.id ?? ''
-  for (const order_status of ['confirmed', 'cancelled'])
-    await seller.change(order, { order_status }).throwOnError()
-  expect(await news()).toEqual(['order.created', 'order.updated', 'order.cancelled', 'order.updated'])
+  const moveTo = (order_status: string) => seller.change(order, { order_status }).throwOnError()
+  // Its shopper called, and pays on delivery.
+  await moveTo('confirmed')
+  expect(await news()).toEqual(['order.created: pending', 'order.updated: pending'])
+  for (const status of ['pending', 'confirmed', 'cancelled']) await moveTo(status)
+  expect(await news()).toEqual([
+    'order.updated: pending',
+    'order.updated: pending',
+    'order.cancelled: pending',
+    'order.updated: pending',
+  ])
 })
 
 test('one network address holds the stock of 200 lines at most, until its orders lapse', async () => {

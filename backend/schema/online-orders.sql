@@ -530,12 +530,6 @@ create function app.emit_order(o online_orders, type text) returns void language
   where type is not null and o.environment = 'production'
 $$;
 
-/** Whether a shopper has only begun to pay for this in the storefront. Most that stay so were never meant. */
-create function app.is_unpaid_attempt(o online_orders) returns boolean language sql stable set search_path = public as $$
-  select o.order_status = 'pending' and o.payment_status in ('pending', 'failed')
-    and exists (select from app.checkout_orders where order_id = o.id)
-$$;
-
 /** Tells the customer, the store's bell and its webhooks that an order has moved on from what it `was`. */
 create function app.announce_move(was online_orders, o online_orders) returns void
 language plpgsql set search_path = public as $$
@@ -546,10 +540,16 @@ declare
   -- What goes back now. Earlier refunds and returns have left that much, if anything.
   refunded numeric := case when is_payment_new and o.payment_status = 'refunded' then (
     select sum(amount) from refunds where online_order_id = o.id and created_at = now()) end;
-  was_attempt boolean := app.is_unpaid_attempt(was);
-  is_order boolean := not was_attempt or o.order_status <> 'cancelled' and not app.is_unpaid_attempt(o);
+  -- So far, its shopper has only begun to pay for it in the storefront. Most that stay so were never meant.
+  was_attempt boolean := exists (select from app.checkout_orders where order_id = o.id and not is_announced);
+  is_order boolean := not was_attempt
+    or o.order_status not in ('pending', 'cancelled') or o.payment_status not in ('pending', 'failed');
 begin
-  perform app.emit_order(was, 'order.created') where was_attempt and is_order;
+  if was_attempt and is_order then
+    update app.checkout_orders set is_announced = true where order_id = o.id;
+    -- As it is now: what follows at once may arrive before this.
+    perform app.emit_order(o, 'order.created');
+  end if;
   if is_status_new then
     perform app.queue_order_message(o, 'order_' || o.order_status, refunded) where o.order_status <> 'pending';
     perform app.emit_order(o, case o.order_status when 'shipped' then 'order.shipped'

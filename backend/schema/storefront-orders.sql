@@ -23,7 +23,9 @@ create table app.checkout_orders (
   checkout_id uuid not null,
   position integer not null,
   -- By the rules that held when the order was placed. Null outside a marketplace, and for orders from before it was kept.
-  commission numeric
+  commission numeric,
+  -- Whether webhooks, apps and automations have heard of it (`app.announce_move`).
+  is_announced boolean not null default true
 );
 
 -- One row for each opening of the payment window. A reference pays the checkout it was issued for, and no other.
@@ -738,8 +740,9 @@ begin
     order by figures ->> 'store_id'
   loop
     order_key := app.place_store_order(checkout, share.figures);
-    insert into app.checkout_orders (order_id, checkout_id, position, commission)
-    values (order_key, checkout.id, share.position, case when order_group is not null then app.order_commission(order_key) end);
+    insert into app.checkout_orders (order_id, checkout_id, position, commission, is_announced)
+    values (order_key, checkout.id, share.position,
+      case when order_group is not null then app.order_commission(order_key) end, false);
   end loop;
   perform set_config('app.order_messages_muted', '', true);
   perform app.enqueue('storefront.close-checkout', jsonb_build_object('checkoutId', checkout.id),

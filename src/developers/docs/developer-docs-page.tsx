@@ -140,6 +140,11 @@ export default function DeveloperDocsPage() {
           changes you are told when it runs low or out.
         </p>
         <p>
+          <code>order.created</code> comes once an order is paid, or once the store takes it up unpaid, such
+          as for payment on delivery: of payments that were only begun you hear nothing. Events can arrive out
+          of order, so let none replace what a later <code>created_at</code> brought.
+        </p>
+        <p>
           An address that has accepted nothing for a week gets no more events, and we mail you. They are kept
           for 30 days, and follow once the merchant switches it on again under Settings, Webhooks, or yours
           changes. Ask us to change it: your present merchants follow. Those who connected before you had one
