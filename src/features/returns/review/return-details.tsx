@@ -55,8 +55,9 @@ function OfferBanner({
   if (credit_offer_status !== 'refund_requested') return null
   return (
     <Notice tone="warning">
-      Customer requested a refund instead — handle it outside the system.
-      {status === 'approved' && ' Then use "Process Return" in the list to record it in stock and books.'}
+      Customer requested a refund instead.
+      {status === 'approved' &&
+        ' Use "Process Return" in the list before you pay anything: it says who sends the money, and how.'}
     </Notice>
   )
 }

@@ -6,6 +6,7 @@ import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { NumberInput } from '@/ui/number-input'
 import { ToggleSwitch } from '@/ui/toggle-switch'
+import { isPhoneNumber } from './payment-form'
 import {
   AddressBox,
   AddressToCopy,
@@ -68,6 +69,9 @@ export function MpesaMethodCard({
   const value = form.mpesa
   const onChange = (changes: Partial<Mpesa>) => setForm({ ...form, mpesa: { ...value, ...changes } })
   const addresses = storeId ? getMpesaC2bCallbackUrls(storeId) : null
+  const numberError =
+    isPhoneNumber(value.businessNumber) &&
+    'This is a phone’s number, and the till can’t see what customers send to a phone: take such sales as cash. M-Pesa here needs the till or paybill number of a business.'
   const environment = <EnvironmentToggle provider="mpesa" form={form} setForm={setForm} />
   return (
     <ProviderCard {...switches} {...headOf('mpesa')}>
@@ -79,7 +83,7 @@ export function MpesaMethodCard({
       >
         {environment}
         <div className="grid gap-4 md:grid-cols-2">
-          <Field label="Business Shortcode">
+          <Field label="Business Shortcode" error={numberError}>
             <Input
               inputMode="numeric"
               value={value.businessNumber}
@@ -130,7 +134,7 @@ export function MpesaMethodCard({
         {/* The till warns of test payments by it, so a store without STK Push has to reach it, too. */}
         {!value.stkEnabled && environment}
         <div className="grid gap-4 md:grid-cols-2">
-          <Field label="Till / Paybill Number" hint="Shown to customers at checkout.">
+          <Field label="Till / Paybill Number" hint="Shown to customers at checkout." error={numberError}>
             <Input
               inputMode="numeric"
               value={value.businessNumber}

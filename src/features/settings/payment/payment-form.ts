@@ -20,6 +20,10 @@ import {
 const isAccepted = ({ enabled, inStore }: PaymentSettingsForm, method: PaymentMethod) =>
   enabled[method] || inStore[method]
 
+/** Shops enter their own phone's for that of a till, but M-Pesa reports no payment to a phone. */
+export const isPhoneNumber = (businessNumber: string) =>
+  /^(\+?254|0)?[17]\d{8}$/.test(businessNumber.replace(/\s/g, ''))
+
 /** Switched on, but not set up: no customer can pay with it. */
 export function lacksKeys(form: PaymentSettingsForm, method: PaymentMethod): boolean {
   if (!isAccepted(form, method)) return false
@@ -29,7 +33,7 @@ export function lacksKeys(form: PaymentSettingsForm, method: PaymentMethod): boo
   })
   if (method !== 'mpesa') return isKeyMissing
   const { stkEnabled, c2bEnabled, businessNumber } = form.mpesa
-  return !businessNumber || (stkEnabled ? isKeyMissing : !c2bEnabled)
+  return !businessNumber || isPhoneNumber(businessNumber) || (stkEnabled ? isKeyMissing : !c2bEnabled)
 }
 
 /** Set to live payments, with keys that were given for test payments: the till takes none with them. */

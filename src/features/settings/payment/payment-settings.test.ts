@@ -8,7 +8,7 @@ import {
 import { actAs, openTestApp } from '../../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../../backend/testing/backend.ts'
 import { addEmployee, openShop, type Shop } from '../../../../backend/testing/shops.ts'
-import { hasTestKeys, switchMethod, toPaymentForm, toPaymentRow } from './payment-form.ts'
+import { hasTestKeys, lacksKeys, switchMethod, toPaymentForm, toPaymentRow } from './payment-form.ts'
 
 let backend: TestBackend
 let shop: Shop
@@ -152,6 +152,15 @@ test.each<[string, boolean, { stkEnabled: boolean; c2bEnabled: boolean }, object
   const again = await load()
   expect(again.mpesa).toMatchObject({ ...kinds, businessNumber: '600100' })
   expect([again.enabled.mpesa, again.inStore.mpesa]).toEqual([isOnline, true])
+})
+
+test.each([
+  ['600 100', false],
+  ['0712 345 678', true],
+  ['+254712345678', true],
+])('M-Pesa with the number %s counts as not set up: %s', (businessNumber, isLacking) => {
+  const mpesa = { ...FRESH.mpesa, c2bEnabled: true, businessNumber }
+  expect(lacksKeys(switchMethod({ ...FRESH, mpesa }, 'mpesa', 'inStore', true), 'mpesa')).toBe(isLacking)
 })
 
 test.each(PAYMENT_METHOD_IDS)('%s can be the default method', async (method) => {
