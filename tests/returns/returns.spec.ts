@@ -12,6 +12,7 @@ import {
   test,
 } from '../support/fixtures.ts'
 import { holdRequests } from '../support/held-requests.ts'
+import { loseNextResponse } from '../support/lost-response.ts'
 import { scan } from '../support/scanner.ts'
 import { onHost } from '../support/servers.ts'
 import { expectStock, shelve } from '../support/shop.ts'
@@ -338,8 +339,8 @@ test("a shopper asks for a return by the mail's link; the bell opens it, and cre
       customer_id: customer.data.id,
       customer_email: email,
       order_number: store_id,
-      subtotal: 50,
-      total_amount: 50,
+      subtotal: 75,
+      total_amount: 75,
       order_status: 'delivered',
       payment_status: 'paid',
     })
@@ -348,25 +349,31 @@ test("a shopper asks for a return by the mail's link; the bell opens it, and cre
     .throwOnError()
   await service
     .from('online_order_items')
-    .insert({
-      store_id,
-      order_id: order.data.id,
-      variant_id: goods('Kettle').variant,
-      product_name: 'Kettle',
-      quantity: 1,
-      unit_price: 50,
-      total_price: 50,
-    })
+    .insert(
+      Object.entries({ Kettle: 50, Cup: 25 }).map(([product_name, price]) => ({
+        store_id,
+        order_id: order.data.id,
+        variant_id: goods(product_name).variant,
+        product_name,
+        quantity: 1,
+        unit_price: price,
+        total_price: price,
+      })),
+    )
     .throwOnError()
 
   const shopper = await browser.newPage()
   const settings = { storefrontUrl: onHost('shop').slice(0, -1) }
   await shopper.goto(await orderLink({ keys: keys(), settings }, order.data.id))
   await shopper.getByRole('button', { name: 'Return Items' }).click()
+  await shopper.getByLabel('Kettle').fill('1')
   await shopper.getByRole('combobox', { name: 'Reason' }).selectOption('wrong_item')
+  await loseNextResponse(shopper, '**/storefront-order')
   await shopper.getByRole('button', { name: 'Request Return' }).click()
   await expect(shopper.getByText('Return RET-00001')).toBeVisible()
-  await expect(shopper.getByRole('button', { name: 'Return Items' })).toBeHidden()
+  // The cup is the only item left to return, but not what is asked for again.
+  await shopper.getByRole('button', { name: 'Request Return' }).click()
+  await expect(shopper.getByRole('button', { name: 'Return Items' })).toBeVisible()
   await mailTo(email, 'We received your return')
 
   await signIn(page, store, '/returns')

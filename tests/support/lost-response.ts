@@ -6,7 +6,8 @@ export async function loseNextResponse(page: Page, url: string): Promise<void> {
   await page.route(url, async (route) => {
     if (isLost || route.request().method() === 'GET') return route.fallback()
     isLost = true
-    await route.fetch()
+    // Only browsers find every subdomain of localhost.
+    await route.fetch({ url: route.request().url().replace('//shop.', '//') })
     await route.abort()
   })
 }

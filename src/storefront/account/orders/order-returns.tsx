@@ -46,7 +46,8 @@ interface OrderReturnsProps {
 }
 
 function ReturnForm({ order, token, onEnd }: OrderReturnsProps & { onEnd: () => void }) {
-  const items = order.items.filter(({ returnable }) => returnable > 0)
+  // As it opened: after a lost response the order lists less to return, and trying again has to send the same.
+  const [items] = useState(() => order.items.filter(({ returnable }) => returnable > 0))
   const [key] = useState(() => crypto.randomUUID())
   const request = useAppMutation({
     mutationFn: ({ quantities, wish, ...reason }: z.output<typeof schema>) =>
