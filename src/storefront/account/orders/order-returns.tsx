@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import * as z from 'zod'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { newId } from '@/foundation/runtime/new-id'
 import { FieldError, NumberField, RadioField, SelectField, TextareaField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { requiredText } from '@/shared/forms/schemas'
@@ -48,7 +49,7 @@ interface OrderReturnsProps {
 function ReturnForm({ order, token, onEnd }: OrderReturnsProps & { onEnd: () => void }) {
   // As it opened: after a lost response the order lists less to return, and trying again has to send the same.
   const [items] = useState(() => order.items.filter(({ returnable }) => returnable > 0))
-  const [key] = useState(() => crypto.randomUUID())
+  const [key] = useState(newId)
   const request = useAppMutation({
     mutationFn: ({ quantities, wish, ...reason }: z.output<typeof schema>) =>
       requestReturn(order.id, token, {
