@@ -12,7 +12,6 @@ import {
   test,
 } from '../support/fixtures.ts'
 import { holdRequests } from '../support/held-requests.ts'
-import { loseNextResponse } from '../support/lost-response.ts'
 import { scan } from '../support/scanner.ts'
 import { onHost } from '../support/servers.ts'
 import { expectStock, shelve } from '../support/shop.ts'
@@ -339,41 +338,46 @@ test("a shopper asks for a return by the mail's link; the bell opens it, and cre
       customer_id: customer.data.id,
       customer_email: email,
       order_number: store_id,
-      subtotal: 75,
-      total_amount: 75,
+      subtotal: 100,
+      total_amount: 100,
       order_status: 'delivered',
       payment_status: 'paid',
     })
     .select('id')
     .single()
     .throwOnError()
+  const line = { store_id, order_id: order.data.id, quantity: 1, unit_price: 50, total_price: 50 }
   await service
     .from('online_order_items')
-    .insert(
-      Object.entries({ Kettle: 50, Cup: 25 }).map(([product_name, price]) => ({
-        store_id,
-        order_id: order.data.id,
-        variant_id: goods(product_name).variant,
-        product_name,
-        quantity: 1,
-        unit_price: price,
-        total_price: price,
-      })),
-    )
+    .insert([
+      { ...line, variant_id: goods('Kettle').variant, product_name: 'Kettle' },
+      { ...line, product_name: 'Ladle' },
+    ])
     .throwOnError()
 
   const shopper = await browser.newPage()
   const settings = { storefrontUrl: onHost('shop').slice(0, -1) }
   await shopper.goto(await orderLink({ keys: keys(), settings }, order.data.id))
   await shopper.getByRole('button', { name: 'Return Items' }).click()
-  await shopper.getByLabel('Kettle').fill('1')
+  await shopper
+    .getByRole('group', { name: /send back/ })
+    .getByLabel('Kettle')
+    .fill('1')
   await shopper.getByRole('combobox', { name: 'Reason' }).selectOption('wrong_item')
-  await loseNextResponse(shopper, '**/storefront-order')
+  // It arrives, but its answer is lost: sent again, it adds no second return.
+  await shopper.route(
+    '**/storefront-order',
+    async (route) => {
+      await connect().functions.invoke('storefront-order', { body: route.request().postDataJSON() })
+      await route.abort()
+    },
+    { times: 1 },
+  )
   await shopper.getByRole('button', { name: 'Request Return' }).click()
   await expect(shopper.getByText('Return RET-00001')).toBeVisible()
-  // The cup is the only item left to return, but not what is asked for again.
   await shopper.getByRole('button', { name: 'Request Return' }).click()
-  await expect(shopper.getByRole('button', { name: 'Return Items' })).toBeVisible()
+  await expect(shopper.getByText('Return requested')).toBeVisible()
+  await expect(shopper.getByText(/RET-/)).toHaveCount(1)
   await mailTo(email, 'We received your return')
 
   await signIn(page, store, '/returns')

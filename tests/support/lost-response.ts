@@ -6,8 +6,7 @@ export async function loseNextResponse(page: Page, url: string): Promise<void> {
   await page.route(url, async (route) => {
     if (isLost || route.request().method() === 'GET') return route.fallback()
     isLost = true
-    // Only browsers find every subdomain of localhost.
-    await route.fetch({ url: route.request().url().replace('//shop.', '//') })
+    await route.fetch()
     await route.abort()
   })
 }
