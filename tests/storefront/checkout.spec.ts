@@ -274,13 +274,14 @@ test('a payment whose order is lost, as after a restored backup, is not taken on
   page,
   standInFor,
 }) => {
-  const { providers } = await goToPay(page, standInFor, 'Dhow Sails', 700)
+  const { providers, shopper } = await goToPay(page, standInFor, 'Dhow Sails', 700)
   const lost = { error: { code: 'order_lost', message: 'Please don’t pay again' } }
-  await page.route('**/storefront-checkout', (route) =>
-    route.request().postData()?.includes('"confirm"')
-      ? route.fulfill({ status: 409, json: lost })
-      : route.fallback(),
-  )
+  await page.route('**/storefront-checkout', async (route) => {
+    if (!route.request().postData()?.includes('"confirm"')) return route.fallback()
+    // What was put into the bag since the backup is lost too.
+    await shopper.client.rpc('clear_shopper_cart').throwOnError()
+    await route.fulfill({ status: 409, json: lost })
+  })
   const pay = page.getByRole('button', { name: 'Pay KES 700' })
   await pay.click()
   await expect(page.getByText('Please don’t pay again')).toBeVisible()

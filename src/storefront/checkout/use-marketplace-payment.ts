@@ -164,9 +164,10 @@ export function useMarketplacePayment(
   // A second press may come before the button is drawn as busy, and would open a second payment window.
   const isRunning = useRef(false)
   const isUnconfirmed = payment.error instanceof UnconfirmedPayment
+  const isLost = isOrderLost(payment.error)
   return {
     /** What the shopper is paying for, or may have paid for. */
-    cart: payment.isPending || isUnconfirmed ? payment.variables?.cart : undefined,
+    cart: payment.isPending || isUnconfirmed || isLost ? payment.variables?.cart : undefined,
     processPayment: (request: MarketplacePaymentRequest, { onError }: { onError: () => void }) => {
       if (isRunning.current) return
       isRunning.current = true
@@ -185,7 +186,7 @@ export function useMarketplacePayment(
     wasFor: (order: MultiStoreOrderRequest) => hashKey([payment.variables?.order]) === hashKey([order]),
     isUnconfirmed,
     /** Paying again would be a second payment for the same goods. */
-    isOrderLost: isOrderLost(payment.error),
+    isOrderLost: isLost,
     wasClosed: payment.data === null,
     error: payment.error && describe(payment.error),
   }

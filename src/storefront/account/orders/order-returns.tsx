@@ -2,6 +2,7 @@ import { useState } from 'react'
 import * as z from 'zod'
 import { getEdgeErrorMessage } from '@/foundation/backend/edge-functions'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { newId } from '@/foundation/runtime/new-id'
 import { FieldError, NumberField, RadioField, SelectField, TextareaField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { requiredText } from '@/shared/forms/schemas'
@@ -56,7 +57,7 @@ interface OrderReturnsProps {
 function ReturnForm({ order, token, onEnd }: OrderReturnsProps & { onEnd: () => void }) {
   // As the form opened: a request whose answer was lost has made the list shorter, but can be sent again.
   const [items] = useState(() => order.items.filter(({ returnable }) => returnable > 0))
-  const [key] = useState(() => crypto.randomUUID())
+  const [key] = useState(newId)
   const request = useAppMutation({
     mutationFn: ({ quantities, wish, ...reason }: z.output<typeof schema>) =>
       requestReturn(order.id, token, {
