@@ -410,6 +410,36 @@ test("a shopper asks for a return by the mail's link; the bell opens it, and cre
   await expect(page.getByRole('row', { name: /RET-00001.*Refund requested/ })).toBeVisible()
 })
 
+test('whoever deletes a return that was asked for online is told that its customer gets no answer', async ({
+  page,
+}) => {
+  const { store } = await openReturnsStore()
+  const asked = {
+    store_id: store.id,
+    return_type: 'full_refund',
+    reason_code: 'wrong_size',
+    status: 'pending',
+  }
+  await connect(keys().service)
+    .from('returns')
+    .insert([
+      { ...asked, return_number: 'RET-00001', channel: 'online' },
+      { ...asked, return_number: 'RET-00002', channel: 'pos' },
+    ])
+    .throwOnError()
+  await signIn(page, store, '/returns')
+  const question = page.getByRole('alertdialog')
+  const askToDelete = (number: string) =>
+    page.getByRole('row', { name: number }).getByRole('button', { name: 'Delete' }).click()
+  await askToDelete('RET-00001')
+  await expect(question).toContainText('gets no answer')
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await askToDelete('RET-00002')
+  await expect(question).not.toContainText('gets no answer')
+  await question.getByRole('button', { name: 'Delete' }).click()
+  await expect(page.getByRole('row', { name: 'RET-00002' })).toBeHidden()
+})
+
 test('a return says which unit each line is, also where two lines have the same goods', async ({ page }) => {
   const { store } = await openReturnsStore()
   const goods = await shelve(store, [{ name: 'Phone', price: 200, units: ['IMEI-01', 'IMEI-02', 'IMEI-03'] }])

@@ -61,9 +61,12 @@ export function ReturnsList({ returns, onViewDetails }: ReturnsListProps) {
     </>
   )
 
-  const askToDelete = async (id: string) => {
+  const askToDelete = async (id: string, channel: ReturnSummary['channel']) => {
     const isConfirmed = await confirm({
       title: 'Delete this pending return?',
+      message:
+        channel === 'online' &&
+        'The customer asked for it, and gets no answer. To decline it, press Cancel and reject its items under View Details.',
       confirmLabel: 'Delete',
       tone: 'danger',
       undo: null,
@@ -126,7 +129,7 @@ export function ReturnsList({ returns, onViewDetails }: ReturnsListProps) {
                   label="Delete"
                   icon={<Trash2 />}
                   busy={remove.pendingInput === id}
-                  onClick={() => askToDelete(id)}
+                  onClick={() => askToDelete(id, row.channel)}
                 />
               </>
             )}
