@@ -569,11 +569,12 @@ language sql stable set search_path = public as $$
   select trim(c.email), c.name::text from customers c where c.id = request.customer_id and trim(c.email) <> ''
 $$;
 
-/** What a return is about, one item a line, for a mail. */
+/** What a return is about, one item a line, for a mail. What staff have rejected stays with the customer. */
 create function app.return_lines_text(request uuid) returns text language sql stable set search_path = public as $$
   select string_agg(concat(trim_scale(nullif(i.quantity_returned, 0)) || ' × ', i.product_name, ': ',
     app.money_text(r.store_id, i.return_amount)), E'\n')
-  from return_items i join returns r on r.id = i.return_id where r.id = request
+  from return_items i join returns r on r.id = i.return_id
+  where r.id = request and i.item_status is distinct from 'rejected'
 $$;
 
 /** Refuses a retry that asks for other items than the return that was recorded under its key. */
@@ -622,11 +623,11 @@ end $$;
 
 /** Tells the customer which items their return has. */
 create function app.confirm_return(request returns) returns void language sql set search_path = public as $$
-  select app.queue_customer_message(request.store_id, jsonb_build_object('to', r.email,
-    'subject', format('We received your return %s', request.return_number),
+  select app.queue_customer_message(request.store_id, jsonb_build_object('to', r.email, 'orderId', request.online_order_id,
+    'subject', format('We received your return request %s', request.return_number),
     'text', jsonb_build_array(format('Hello %s,', r.name),
       app.return_lines_text(request.id),
-      concat_ws(' ', 'We will write again once we have reviewed your return.',
+      concat_ws(' ', 'Please keep the items until we have reviewed your request. You will find our answer with your order.',
         case when request.reason_code in ('damaged', 'defective', 'wrong_item', 'not_as_described')
           then 'To show us what is wrong, answer this email with photos.' end))))
   from app.return_recipient(request) r

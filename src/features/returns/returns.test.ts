@@ -1263,6 +1263,19 @@ test('refunding an order withdraws its offer and leaves its return only the good
   expect([await books(WHOLE_ORDER), await stockOf(kettle)]).toEqual(oneKept)
 })
 
+test('the news of an approval leaves out what was rejected', async () => {
+  const { id, onlineReturn, mails } = await setUp()
+  const returnId = await onlineReturn()
+  await sql(
+    `insert into return_items (return_id, product_name, quantity_returned, unit_price, return_amount, item_status)
+     values ($1, 'Cup', 1, 5, 5, 'rejected')`,
+    returnId,
+  )
+  await decide.approveReturn(id, returnId)
+  expect(mails().at(-1)?.text).toMatch(/Kettle/)
+  expect(mails().at(-1)?.text).not.toMatch(/Cup/)
+})
+
 test("a return's mail is sent only for its store's staff, while it is true, to its own customer", async () => {
   const { shop, id, onlineReturn, mails } = await setUp()
   const returnId = await onlineReturn()

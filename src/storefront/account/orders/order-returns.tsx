@@ -1,4 +1,5 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import * as z from 'zod'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { FieldError, NumberField, RadioField, SelectField, TextareaField } from '@/shared/forms/fields'
@@ -12,7 +13,7 @@ import { requestReturn } from './order-history-service'
 import type { ShopOrderView } from './shop-order-view'
 
 const STATUSES: Record<string, { label: string; tone: Tone }> = {
-  pending: { label: 'With the store', tone: 'warning' },
+  pending: { label: 'In review', tone: 'warning' },
   approved: { label: 'Approved', tone: 'brand' },
   processed: { label: 'Completed', tone: 'success' },
   cancelled: { label: 'Declined', tone: 'danger' },
@@ -62,7 +63,7 @@ function ReturnForm({ order, token, onEnd }: OrderReturnsProps & { onEnd: () => 
     invalidates: [['shopper'], ['linked-order']],
     successToast: {
       title: 'Return requested',
-      description: 'The store has your request and will email you. Keep the items until then.',
+      description: 'The store’s answer will appear here, with your order. Keep the items until then.',
       variant: 'success',
     },
     errorToast: 'Could not request the return',
@@ -80,9 +81,10 @@ function ReturnForm({ order, token, onEnd }: OrderReturnsProps & { onEnd: () => 
       onEnd()
     },
   })
+  const quantityError = form.formState.errors.quantities?.root?.message
   const isUnexplained = form.watch('reason_code') !== 'other' && form.watch('wish') !== 'exchange'
   return (
-    <Form form={form}>
+    <Form form={form} className="w-full">
       <fieldset ref={focusOn} tabIndex={-1} className="flex flex-col gap-3 outline-none">
         <legend className="mb-3 font-medium text-ink text-sm">What do you want to send back?</legend>
         {items.map(({ id, name, returnable }, index) => (
@@ -96,9 +98,11 @@ function ReturnForm({ order, token, onEnd }: OrderReturnsProps & { onEnd: () => 
             min={0}
             max={returnable}
             digits={0}
+            aria-invalid={quantityError ? true : undefined}
+            onValueChange={() => form.clearErrors('quantities')}
           />
         ))}
-        <FieldError>{form.formState.errors.quantities?.root?.message}</FieldError>
+        <FieldError>{quantityError}</FieldError>
       </fieldset>
       <SelectField
         form={form}
@@ -132,21 +136,35 @@ function ReturnForm({ order, token, onEnd }: OrderReturnsProps & { onEnd: () => 
 export function OrderReturns({ order, token }: OrderReturnsProps) {
   const [isAsking, setAsking] = useState(false)
   const isPossible = order.items.some(({ returnable }) => returnable > 0)
+  const section = useRef<HTMLDivElement>(null)
+  /** The form was long: without it, a phone would show what stands far below. */
+  const end = () => {
+    flushSync(() => setAsking(false))
+    section.current?.focus({ preventScroll: true })
+    section.current?.scrollIntoView({ block: 'center' })
+  }
   return (
-    <div className="flex flex-col items-start gap-3 text-sm">
+    <div ref={section} tabIndex={-1} className="flex flex-col items-start gap-3 text-sm outline-none">
       {order.returns.length > 0 && (
         <ul className="flex flex-col gap-2">
-          {order.returns.map(({ id, return_number, return_type, status }) => (
-            <li key={id} className="flex flex-wrap items-center gap-2 text-ink">
+          {order.returns.map(({ id, return_number, return_type, status, goods }) => (
+            <li key={id} className="flex flex-wrap items-center gap-x-2 text-ink">
               {return_type === 'exchange' ? 'Exchange' : 'Return'} {return_number}
               <Badge tone={STATUSES[status]?.tone}>{STATUSES[status]?.label ?? status}</Badge>
+              <p className="w-full text-ink-soft">{goods}</p>
+              {status === 'approved' && (
+                <p className="w-full">
+                  If you still have the items, answer the store’s email about this order to agree on how they
+                  get back.
+                </p>
+              )}
             </li>
           ))}
         </ul>
       )}
       {isPossible &&
         (isAsking ? (
-          <ReturnForm order={order} token={token} onEnd={() => setAsking(false)} />
+          <ReturnForm order={order} token={token} onEnd={end} />
         ) : (
           <>
             {order.lastReturnDay && (
