@@ -195,6 +195,7 @@ export const BY_PROCEDURE: Record<string, Record<string, unknown>> = {
   reject_merchant_application: { application_id: '@merchant_applications' },
   resolve_onboarding_template: { template_id: '@merchant_onboarding_templates' },
   resolve_payment: { outcome: 'returned', sale_id: null },
+  request_order_return: { order_id: '@shopperOrder' },
   resolve_order_status_preset: { to_status: 'shipped' },
   resolve_system_error: { id: '@system_error_logs' },
   restore_row: { table: 'products', id: '@products' },

@@ -128,6 +128,17 @@ begin
 end $$;
 create trigger end_session after delete on auth.sessions for each row execute function auth.end_session();
 
+/** Somebody whom their store activates again signs in anew, so that a phone lost before then stays signed out. */
+create function auth.end_earlier_sessions() returns trigger language plpgsql security definer as $$
+begin
+  delete from auth.sessions where user_id = new.id;
+  return null;
+end $$;
+-- Who joins another store, or opens their own, is activated by a procedure, and goes on in the session they did it in.
+create trigger end_earlier_sessions after update of status on users for each row
+  when (old.status = 'inactive' and new.status = 'active' and app.is_direct())
+  execute function auth.end_earlier_sessions();
+
 /** Counts an attempt; returns how many seconds to wait when there were too many, else 0. */
 create function auth.attempt(attempt_key text, max_attempts integer, within interval) returns integer
 language plpgsql as $$

@@ -160,7 +160,7 @@ end $$;
 select app.callable('store_marketing_delivery_status');
 comment on function store_marketing_delivery_status is '{{ can_deliver: boolean }}';
 
-/** No job changes a status once the last day is over, so an offer past its end still says "active". */
+/** Offers may be saved as "active" before they begin, and no job changes a status once the last day is over. */
 create function marketing_figures(p_store_id uuid) returns jsonb
 language plpgsql stable set search_path = public as $$
 declare
@@ -169,10 +169,10 @@ begin
   perform app.require(p_store_id, 'view_campaigns');
   return (
     select jsonb_build_object(
-      'active_campaigns', count(*) filter (where c.status = 'active' and c.end_date >= today),
+      'active_campaigns', count(*) filter (where c.status = 'active' and today between c.start_date and c.end_date),
       'active_promotions', (select count(*) from promotions p where p.store_id = p_store_id
         and p.environment = 'production' and p.deleted_at is null and p.status = 'active'
-        and coalesce(p.end_date >= today, true)),
+        and today between coalesce(p.start_date, today) and coalesce(p.end_date, today)),
       'revenue', coalesce(sum(c.revenue), 0), 'reach', coalesce(sum(c.reach), 0))
     from campaigns c where c.store_id = p_store_id and c.environment = 'production' and c.deleted_at is null);
 end $$;

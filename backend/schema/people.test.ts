@@ -235,9 +235,11 @@ describe('accounts', () => {
     }
     beforeEach(async () => void (await setStatus('inactive')))
 
-    test('are let in no more, until it switches them on', async () => {
+    test('are let in no more, until it switches them on and they sign in again', async () => {
       expect(await standing()).toEqual(['inactive'])
       await setStatus('active')
+      expect((await clients.staff.from('users').select('status')).status).toBe(401)
+      clients.staff = backend.client(await sessionToken(backend, ids.staff))
       expect(await standing()).toEqual(['active', shop.id])
     })
 

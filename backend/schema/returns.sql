@@ -410,8 +410,8 @@ end $$;
 
 /**
  * The sales of goods that are brought back, which happens more often without the receipt than with it. A unit's own code tells
- * its sale; an SKU, a barcode or the start of a word in the name finds all in which such goods were sold. A number is an
- * amount, not the 250 of "Milk 250 ml".
+ * its sale; an SKU, a barcode or the starts of words in the names of goods and size find all in which such goods were sold. A
+ * number is an amount, not the 250 of "Milk 250 ml".
  */
 create function app.sales_of_goods(store uuid, code text) returns setof uuid language sql stable set search_path = public as $$
   select i.sale_id from barcode_inventory u
@@ -426,11 +426,17 @@ create function app.sales_of_goods(store uuid, code text) returns setof uuid lan
   -- As a list, so that the few lines of these goods are looked up instead of reading every line.
   select sale_id from sale_items where store_id = store and inventory_id = any (array(
     select v.id from products p join product_variants v on v.store_id = store and v.product_id = p.id
-    where p.store_id = store and code !~ '^[0-9.,]*$'
-      and strpos(lower(concat(' ', p.name, ' ', nullif(v.name, 'Default'))), ' ' || lower(code)) > 0))
+    cross join lower(concat(' ', p.name, ' ', nullif(v.name, 'Default'), ' ')) full_name
+    where p.store_id = store and code !~ '^[0-9.,]*$' and (strpos(full_name, ' ' || lower(code)) > 0 or full_name like all (array(
+      -- The S of "summer dress s" is a size, and no beginning of "summer".
+      select '% ' || regexp_replace(word, '([%_\\])', '\\\1', 'g') || case when length(word) < 3 then ' ' else '' end || '%'
+      from regexp_split_to_table(lower(code), '\s+') word)))))
 $$;
 
-/** The newest 50 sales that match an id, a customer's name, a total or the goods, and how many match in all. */
+/**
+ * The newest 50 sales that match an id, a customer's name, a total or the goods, and how many match in all. The total includes
+ * what a gift card paid.
+ */
 create function find_sales_to_return(p_store_id uuid, p_search text) returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 declare
@@ -444,10 +450,11 @@ begin
   if search_text <> '' then sales_of_goods := array(select app.sales_of_goods(p_store_id, search_text)); end if;
   return (
     with matches as not materialized (
-      select s.id, s.created_at, s.total, s.customer_id from sales s
+      select s.id, s.created_at, s.total + coalesce(s.gift_card_amount, 0) as total, s.customer_id from sales s
       where s.store_id = p_store_id and (search_text = ''
         or search_text ~ '^[0-9a-f-]+$' and strpos(s.id::text, search_text) > 0
-        or search_text ~ '^[0-9.,]+$' and strpos(round(s.total, 2)::text, amount) > 0
+        or search_text ~ '^[0-9.,]+$' and (strpos(round(s.total, 2)::text, amount) > 0
+          or strpos(round(s.total + s.gift_card_amount, 2)::text, amount) > 0)
         or s.customer_id in (select app.buyers_named(p_store_id, search_text))
         or s.id = any (sales_of_goods))
     )
@@ -1192,12 +1199,13 @@ begin
   into parts from app.refund_parts(request, due - gift.share) where part > 0;
   return parts || jsonb_build_object('amount', due, 'gift_card_refund', gift.share,
     'gift_card_code', (gift.card).code, 'is_posted', app.returns_enabled(p_store_id),
-    'was_refunded', app.is_order_refunded(request));
+    'was_refunded', app.is_order_refunded(request), 'by_platform',
+    exists (select from online_orders o where o.id = request.online_order_id and app.is_paid_to_platform(o)));
 end $$;
 select app.callable('preview_return');
 comment on function preview_return is '{{
   amount: number; providers: string[]; cash_refund: number; gift_card_refund: number; gift_card_code: string | null
-  is_posted: boolean; was_refunded: boolean
+  is_posted: boolean; was_refunded: boolean; by_platform: boolean
 }}';
 
 /** Notes what each payment of the purchase sends back. Cash is handed over at once, the rest is `to_send`. */

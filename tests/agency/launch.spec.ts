@@ -10,8 +10,7 @@ const GREEN = 'rgb(20, 83, 45)'
 async function confirmWithCode(page: Page, email: string) {
   const stepUp = page.getByRole('dialog').filter({ hasText: 'You are about to' })
   await stepUp.getByRole('button', { name: /send|email/i }).click()
-  await mailTo(email, 'Confirm a change')
-  await stepUp.getByRole('textbox').fill(await mailedCode(email))
+  await stepUp.getByRole('textbox').fill(await mailedCode(email, 'Confirm a change'))
   await stepUp.getByRole('textbox').press('Enter')
 }
 

@@ -129,3 +129,37 @@ test('a cashier adds customers, and is not offered to change them', async ({ pag
   await expect(page.getByRole('button', { name: /^(Edit|Delete) customer/ })).toHaveCount(0)
   await expect(page.getByLabel('Show active or deleted records')).toHaveCount(0)
 })
+
+test('an online customer’s email address is changed only after a question', async ({ page }) => {
+  const store = await openStore()
+  const address = { name: 'Nia', email: 'Nia@mail.test', phone: '0712345678' }
+  const customers = store.client.from('customers')
+  const { data: nia } = await customers
+    .insert({ store_id: store.id, ...address })
+    .select('id')
+    .single()
+    .throwOnError()
+  const order = {
+    order_number: 'WEB-1',
+    total_amount: 40,
+    customer_id: nia.id,
+    customer_email: 'nia@mail.test',
+  }
+  await connect(keys().service)
+    .from('online_orders')
+    .insert({ store_id: store.id, ...order })
+    .throwOnError()
+  await signIn(page, store, '/customers')
+  await page.getByRole('button', { name: 'Edit customer' }).click()
+  await page.getByPlaceholder('Enter email address').fill('nia@work.test')
+  const save = page.getByRole('button', { name: 'Update Customer' })
+  const question = page.getByRole('alertdialog', { name: 'Change an online customer’s email address?' })
+  const stored = async () => (await customers.select('email').single()).data?.email
+  await save.click()
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await expect(question).toBeHidden()
+  expect(await stored()).toBe('Nia@mail.test')
+  await save.click()
+  await question.getByRole('button', { name: 'Change address' }).click()
+  await expect.poll(stored).toBe('nia@work.test')
+})

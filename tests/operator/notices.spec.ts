@@ -14,13 +14,16 @@ test('a notice is sent after a confirmation and a mailed code, once even if an a
   await page.getByLabel('Subject').fill('Closed on Sunday')
   await page.getByRole('textbox', { name: 'Message', exact: true }).fill('From **02:00**.')
   await expect(page.getByText(/^This reaches \d+ recipients/)).toBeVisible()
+  let used = ''
   const send = async () => {
-    const earlier = await mailedCode(email)
     await page.getByRole('button', { name: 'Send', exact: true }).click()
     await page.getByRole('alertdialog').getByRole('button', { name: 'Send' }).click()
     await page.getByRole('button', { name: 'Send code' }).click()
-    await expect.poll(() => mailedCode(email)).not.toBe(earlier)
-    await page.getByLabel('Enter the code from your email').fill(await mailedCode(email))
+    // Operators are also mailed about the platform, at any time.
+    const newestCode = () => mailedCode(email, 'Confirm a change')
+    await expect.poll(newestCode).not.toBe(used)
+    used = await newestCode()
+    await page.getByLabel('Enter the code from your email').fill(used)
     await page.getByRole('button', { name: 'Confirm' }).click()
   }
   await loseNextResponse(page, '**/rpc/broadcast_begin_send*')

@@ -193,6 +193,7 @@ test('a customer who pays a link that was given up does not pay twice', async ({
   await payBy(page, 'Cash')
   await summary(page).getByRole('button', { name: 'Complete Payment' }).click()
   await expect(page.getByRole('alert')).toContainText('The customer has paid KSh 1,500.00 by Paystack')
+  await expect(page.getByRole('alert')).toContainText('press “Paystack” and pick the payment')
   // Only those who buy for as much are asked whether they have paid it.
   const lateNote = summary(page).getByText('Paid without a sale')
   await expect(lateNote).toBeHidden()

@@ -37,6 +37,14 @@ test('a workflow is paused, rescheduled, read about and deleted', async ({ page 
   await page.getByLabel('How many workflows this store can have').selectOption('50')
   await button('Save').click()
   await expect(page.getByText('The limit is 50, set by you.')).toBeVisible()
+  const days = page.getByLabel('How long to keep the record of what ran')
+  await days.selectOption('A year')
+  const question = page.waitForEvent('dialog').then((dialog) => dialog.dismiss())
+  await page.getByRole('tab', { name: 'Activity' }).click()
+  await question
+  await expect(days).toHaveValue('365')
+  await button('Save').click()
+  await expect(button('Save')).toBeDisabled()
 
   await page.getByRole('tab', { name: 'Configuration' }).click()
   await button('Delete Search texts').click()

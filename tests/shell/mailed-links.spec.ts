@@ -212,7 +212,7 @@ test('an approved supplier opens a wholesale store by the mailed link', async ({
     expect(error).toBeNull()
   }
   await call('super-admin-otp', { action: 'send', email: 'operator@demo.test' })
-  const code = (await mailTo('operator@demo.test')).text?.match(/\b\d{6}\b/)?.[0]
+  const code = (await mailTo('operator@demo.test', 'sign-in code')).text?.match(/\b\d{6}\b/)?.[0]
   await call('super-admin-otp', { action: 'verify', email: 'operator@demo.test', code })
   await call('b2b-supplier-onboarding', { action: 'approve', application_id: application.data?.id })
 

@@ -29,6 +29,7 @@ export const escapeLines = (text: string) => escapeHtml(text).replaceAll('\n', '
 export const PARAGRAPH = 'margin:0 0 16px;font-size:16px;line-height:24px;color:#0b0e14'
 const FACT =
   'padding:6px 0;border-top:1px solid #eceef1;font-size:15px;line-height:22px;vertical-align:top;word-break:normal;overflow-wrap:normal'
+const BREAKS_WORDS = 'word-break:break-word;overflow-wrap:anywhere'
 const SMALL = 'margin:0 0 8px;font-size:13px;line-height:20px;color:#6b7280'
 
 const colourOf = (accent: Letter['accent']) => accent?.trim().match(/^#[0-9a-f]{6}$/i)?.[0] ?? '#2563eb'
@@ -56,8 +57,10 @@ function paragraph(text: string): string {
   const width = lines.every((line) => isShort(line[2])) ? 'width="1%" ' : ''
   const rows = lines.map(([, label = '', value = '']) => {
     const weight = label === 'Total' ? ';font-weight:600' : ''
-    const wrapping = isShort(value) ? 'white-space:nowrap' : 'word-break:break-word;overflow-wrap:anywhere'
-    return `<tr><td style="${FACT}${weight};color:#4b5563">${escapeLines(label)}</td><td ${width}align="right" style="${FACT}${weight};padding-left:16px;color:#0b0e14;${wrapping}">${escapeLines(value)}</td></tr>`
+    const wrapping = isShort(value) ? 'white-space:nowrap' : BREAKS_WORDS
+    // Such a word would push the amounts off a phone's screen.
+    const labelWrapping = /\S{16}/.test(label) ? `;${BREAKS_WORDS}` : ''
+    return `<tr><td style="${FACT}${weight};color:#4b5563${labelWrapping}">${escapeLines(label)}</td><td ${width}align="right" style="${FACT}${weight};padding-left:16px;color:#0b0e14;${wrapping}">${escapeLines(value)}</td></tr>`
   })
   return `<table role="presentation" width="100%" cellpadding="0" cellspacing="0" style="margin:0 0 16px">${rows.join('')}</table>`
 }

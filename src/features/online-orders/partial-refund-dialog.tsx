@@ -55,7 +55,7 @@ export function PartialRefundDialog({ order, onClose, onRefunded }: PartialRefun
         name="amount"
         label="Amount to refund"
         required
-        hint='Goods that came back are not put into stock by it: count them in under Inventory. Where the journal takes that for an "Inventory restock", debit Owners Capital and credit Cost of Goods Sold with it, or the profit is too low by that.'
+        hint='If goods come back, rather let the customer ask for a return on the page of their order, where you take returns: that also puts them into stock. This does not: count them in under Inventory. Where the journal takes that for an "Inventory restock", debit Owners Capital and credit Cost of Goods Sold with it, or the profit is too low by that.'
       />
     </FormDialog>
   )

@@ -9,8 +9,16 @@ export function returnQuestion(
   type: ProcessType,
   formatPrice: (amount: number) => string,
 ): ConfirmOptions {
-  const { amount, providers, cash_refund, gift_card_refund, gift_card_code, is_posted, was_refunded } =
-    preview
+  const {
+    amount,
+    providers,
+    cash_refund,
+    gift_card_refund,
+    gift_card_code,
+    is_posted,
+    was_refunded,
+    by_platform,
+  } = preview
   if (was_refunded) {
     return {
       title: 'Take the goods back?',
@@ -26,12 +34,15 @@ export function returnQuestion(
       confirmLabel: 'Issue store credit',
     }
   }
+  const way = paymentMethodLabels(providers)
   const toSend = roundToCents(amount - gift_card_refund - cash_refund)
   const gift = formatPrice(gift_card_refund)
   const sentences = [
     cash_refund > 0 && `Give the customer ${formatPrice(cash_refund)} in cash.`,
     toSend > 0 &&
-      `${formatPrice(toSend)} has to be refunded through ${paymentMethodLabels(providers)} afterwards: this only books it.`,
+      (by_platform
+        ? `The operator of the platform sends ${formatPrice(toSend)} back through ${way}, so pay nothing out yourself.`
+        : `${formatPrice(toSend)} has to be refunded through ${way} afterwards: this only books it.`),
     gift_card_refund > 0 &&
       (!is_posted
         ? `A gift card paid ${gift} of it: put that back onto the card by hand.`

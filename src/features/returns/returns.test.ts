@@ -17,6 +17,7 @@ const { OnlineOrdersService: orders, returnedUnitsQuery } = await import(
   '@/services/online-orders/online-orders-service'
 )
 const credits = await import('./store-credits-service')
+const { returnQuestion } = await import('./return-question')
 const { approvedTotals } = await import('./return-rules')
 const { markRefundSent, refundsQuery } = await import('@/services/payments/refunds-service')
 const { appQueryClient } = await import('@/foundation/backend/query-client')
@@ -469,6 +470,8 @@ test('the scanned unit comes back, and a gift card gets its share', async () => 
     { variant_id: mill, quantity: 1, scanned_barcodes: [code], item: { scannedBarcodes: [code] } },
   ]
   const sale = await sell(unit('M-2'), 80, { gift_card_id: card })
+  for (const amount of ['110.00', '80.00'])
+    expect(await findSalesToReturn(id, amount)).toMatchObject({ total: 1, rows: [{ id: sale, total: 110 }] })
   await sell(unit('M-1'), 110)
 
   expect(await decide.processReturn(id, await approved(sale), 'refund')).toMatchObject({
@@ -1209,6 +1212,16 @@ test('a customer who never answers an offer can be refunded, which withdraws it'
   expect(await books()).toEqual({ 1002: -55, 4004: 50, 2101: 5, 1201: 20, 5001: -20 })
 })
 
+test('whoever refunds a return is told not to pay what the platform sends back', async () => {
+  const { id, onlineReturn } = await setUp()
+  const returnId = await onlineReturn()
+  await decide.approveReturn(id, returnId)
+  const ask = async () => returnQuestion(await decide.previewReturn(id, returnId), 'refund', String).message
+  expect(await ask()).toContain('55 has to be refunded through Stripe afterwards')
+  await sql('update online_orders set paid_to_platform = true where store_id = $1', id)
+  expect(await ask()).toContain('The operator of the platform sends 55 back through Paystack')
+})
+
 const WHOLE_ORDER = '^(ONLINE_ORDER|RETURN)'
 
 const orderings = (steps: string[]): string[][] =>
@@ -1360,6 +1373,23 @@ test('of the replacements in an exchange, the typed size comes before those with
     const [first] = await appQueryClient.fetchQuery(decide.replacementsQuery(id, `lena ${size} black`))
     expect(first?.name).toBe(`Dress Lena – ${size} / Black`)
   }
+})
+
+test('the sales of goods are found by words of their name and size, and those of a letter only by that size', async () => {
+  const { id, sell } = await setUp()
+  const sizes = ['S / Black', 'M / Black', 'M / Silver'].map((name) => ({ name, sku: name }))
+  const { data } = await shelveSizes(id, 'Summer dress', sizes)
+  for (const variant_id of data.variant_ids) await sell([{ variant_id, quantity: 1 }], 55)
+  const searches = [
+    'dress black',
+    'black summer',
+    'dress m silver',
+    'silver summer s',
+    'dress red',
+    'dress %',
+  ]
+  const found = await Promise.all(searches.map((goods) => findSalesToReturn(id, goods)))
+  expect(found.map(({ total }) => total)).toEqual([2, 2, 1, 0, 0, 0])
 })
 
 test('lists find by customer, reason, sale and total, and only for those who handle returns', async () => {

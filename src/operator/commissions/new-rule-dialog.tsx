@@ -9,6 +9,7 @@ import { FormDialog } from '@/shared/forms/form-dialog'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
 import { IconButton } from '@/ui/icon-button'
+import { Notice } from '@/ui/notice'
 import { type CommissionRuleFields, commissionRulesQuery, createCommissionRule } from './commissions-service'
 
 const numberOrZero = z
@@ -81,6 +82,10 @@ export function NewRuleDialog({ onClose }: { onClose: () => void }) {
       submitDisabled={!name.trim()}
       onClose={onClose}
     >
+      <Notice>
+        It holds for new orders. No page or mail tells your merchants what you charge, so write to them under
+        Messages first.
+      </Notice>
       <TextField form={form} name="name" label="Name" required />
       <TextareaField form={form} name="description" label="Description" rows={2} />
       <SwitchField

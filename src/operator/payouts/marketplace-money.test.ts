@@ -7,6 +7,7 @@ import {
   remindOfOrdersToShip,
   remindOfStrandedOrders,
 } from '../../../backend/server/operator/fulfillment.jobs.ts'
+import { remindOfWaitingPeople } from '../../../backend/server/operator/waiting.jobs.ts'
 import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
 import { runJobs } from '../../../backend/testing/jobs.ts'
@@ -550,6 +551,37 @@ test('operators are reminded once a day of the orders that nobody has accepted f
   )
   for (const _ of ['first', 'second'])
     expect(await remind()).toEqual(['Orders that wait for you to ship them: 1'])
+})
+
+test('operators are reminded once a day of people who wait for a decision, an answer or a refund', async () => {
+  const seller = await openSeller(100)
+  const [order = ''] = await buyFrom([seller])
+  await seller.change(order, { order_status: 'cancelled' })
+  const yesterday = `now() - interval '25 hours'`
+  await sql(
+    `insert into merchant_listing_reviews (merchant_store_id, status, submitted_at) values ($1, 'pending', ${yesterday})`,
+    seller.id,
+  )
+  await backend.database.script(`
+    insert into merchant_applications (applicant_name, applicant_email, business_name, created_at)
+      values ('Ada', 'ada@pots.test', 'Pots', ${yesterday});
+    insert into agency_applications (business_name, created_at) values ('Studio', ${yesterday});
+    insert into contact_submissions (name, email, message, created_at) values ('Vi', 'vi@visitor.test', 'Hello', ${yesterday})`)
+  const colleague = await addOperator(backend)
+  const remind = async () => {
+    await remindOfWaitingPeople.enqueue(backend.database, {})
+    await runJobs(backend)
+    return backend.mails.filter(({ to }) => to === colleague.email).map(({ subject }) => subject)
+  }
+  const reminders = [
+    'Sellers who wait for you to admit them: 1',
+    'Sellers who wait for you to review their products: 1',
+    'Agencies that wait for you to admit them: 1',
+    'Messages that wait for your answer: 1',
+  ]
+  expect(await remind()).toEqual(reminders)
+  await sql(`update refunds set created_at = ${yesterday} where online_order_id = $1`, order)
+  expect(await remind()).toEqual([...reminders, 'Refunds that wait for you to send them: 1'])
 })
 
 test('operators are reminded of what shoppers have paid for in a closed store, until they ship it themselves', async () => {

@@ -1,5 +1,5 @@
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
-import { filterProduction } from '@/foundation/backend/production'
+import { filterProduction, inStore } from '@/foundation/backend/production'
 import type { NewRow, Row, RowChanges } from '@/foundation/backend/records'
 import { literally } from '@/foundation/backend/search-filter'
 import { unwrap } from '@/foundation/backend/unwrap'
@@ -25,6 +25,17 @@ export async function findCustomerWithEmail(storeId: string, { id, email }: { id
   const customers = filterProduction(backendClient.from('customers').select('name').eq('store_id', storeId))
   const otherCustomers = customers.is('deleted_at', null).neq('id', id).ilike('email', literally(email))
   return unwrap(await otherCustomers.order('created_at').limit(1).maybeSingle(), 'Error fetching customers:')
+}
+
+/** Whether the customer has ordered online with this email address, by which the backend knows them again. */
+export async function hasOrderedOnline(storeId: string, { id, email }: { id: string; email: string }) {
+  await setStoreContext(storeId)
+  const orders = backendClient
+    .from('online_orders')
+    .select('id')
+    .eq('customer_id', id)
+    .match(inStore(storeId))
+  return unwrap(await orders.ilike('customer_email', literally(email)).limit(1)).length > 0
 }
 
 /** Pass the same `id` when retrying, and the customer is created once. */

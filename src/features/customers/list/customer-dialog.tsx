@@ -3,7 +3,12 @@ import { serverNow } from '@/foundation/runtime/server-clock'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import type { CustomerWithRfm } from '@/services/customers/customer-rfm'
-import { createCustomer, getCustomer, updateCustomer } from '@/services/customers/customers-service'
+import {
+  createCustomer,
+  getCustomer,
+  hasOrderedOnline,
+  updateCustomer,
+} from '@/services/customers/customers-service'
 import { buysFromOwnStore } from '@/services/wholesale/buyers-service'
 import { useCustomFieldsForm } from '@/shared/custom-fields/use-custom-fields-form'
 import { CustomerFormModal, type CustomerFormValues } from '@/shared/customers/customer-form-modal'
@@ -14,16 +19,24 @@ export function CustomerDialog({ customer, onClose }: { customer?: CustomerWithR
   const storeId = useStoreId()
   const customFields = useCustomFieldsForm('customers', storeId)
   const { confirm, dialog } = useConfirmDialog()
-  /** A wholesale buyer's own store is found by the address. */
-  const isAddressMeant = async ({ email }: CustomerFormValues) =>
-    !customer?.email ||
-    email.toLowerCase() === customer.email.toLowerCase() ||
-    !(await buysFromOwnStore(storeId, customer.id)) ||
-    confirm({
-      title: 'Change a wholesale buyer’s email address?',
-      message: `${customer.name} orders from its own store, which is known to you by ${customer.email}. With another address that store no longer sees its orders and invoices, and can’t order from you.`,
-      confirmLabel: 'Change address',
+  /** A wholesale buyer's own store, and the customer of an online order, are found by the address. */
+  async function isAddressMeant({ email }: CustomerFormValues) {
+    if (!customer?.email || email.toLowerCase() === customer.email.toLowerCase()) return true
+    const confirmLabel = 'Change address'
+    if (await buysFromOwnStore(storeId, customer.id)) {
+      return confirm({
+        title: 'Change a wholesale buyer’s email address?',
+        message: `${customer.name} orders from its own store, which is known to you by ${customer.email}. With another address that store no longer sees its orders and invoices, and can’t order from you.`,
+        confirmLabel,
+      })
+    }
+    if (!(await hasOrderedOnline(storeId, { id: customer.id, email: customer.email }))) return true
+    return confirm({
+      title: 'Change an online customer’s email address?',
+      message: `${customer.name} has ordered online as ${customer.email}. If they order with that address again, they count as a new customer, without this one’s tier and history.`,
+      confirmLabel,
     })
+  }
   const save = useStoreMutation({
     /** Resolves to the reasons why custom fields were refused. */
     mutationFn: async (storeId, { id, ...values }: CustomerFormValues & { id: string }) => {

@@ -142,8 +142,8 @@ function CheckoutScreen({ cartItems, storeDetails, checkoutKey }: CheckoutHandOf
         )}
         {heldNote && <Notice tone="danger" title={heldNote} />}
         {refund && (
-          <Notice tone="danger" title={refund}>
-            It has no sale yet. Choose it for this one, or give it back to the customer.
+          <Notice tone="danger" title={refund.title}>
+            {`It has no sale yet. To use it for this one, press “${refund.method}” and pick the payment. Otherwise give it back to the customer.`}
           </Notice>
         )}
       </div>

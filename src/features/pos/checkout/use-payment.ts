@@ -89,8 +89,8 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
     if (paid) return { step: 'paid', sale: paid }
     return awaitedPayment ? { step: 'awaited', payment: awaitedPayment } : OPEN
   })
-  /** The amount that the cashier must refund. */
-  const [refund, setRefund] = useState<string | null>(null)
+  /** What the cashier is to use or refund, and the method under which it is offered. */
+  const [refund, setRefund] = useState<{ title: string; method: string } | null>(null)
   /** What the cashier is to do about money for this sale that a provider holds. */
   const [heldNote, setHeldNote] = useState(findHeldNote)
   const [isPrinting, setIsPrinting] = useState(false)
@@ -198,11 +198,10 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
     }
     enter(OPEN)
     const payment = `has paid ${formatPrice(total)} by ${name} (${reference})`
-    setRefund(
-      isFromEarlierCart
-        ? `A customer ${payment} for an earlier cart.`
-        : `The customer ${payment} before the cart was changed.`,
-    )
+    const title = isFromEarlierCart
+      ? `A customer ${payment} for an earlier cart.`
+      : `The customer ${payment} before the cart was changed.`
+    setRefund({ title, method: name })
   }
 
   /**

@@ -59,7 +59,7 @@ export function SalePicker({ search, onSearch, onChoose }: SalePickerProps) {
         empty={
           <EmptyState
             title="No sales found."
-            description="Online orders are not listed here: refund them under Orders. The notes under Returns say how their goods come back into stock, or are exchanged."
+            description="Online orders are not listed here: their customers ask for a return on the page of their order, and it then waits under Returns."
           />
         }
       >

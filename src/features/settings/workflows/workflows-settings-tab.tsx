@@ -128,6 +128,7 @@ export function WorkflowsSettingsTab() {
           setTab(next)
           list.setPage(1)
         }}
+        asksFirst
       >
         <TabPanel value="configuration">
           {listSection(
