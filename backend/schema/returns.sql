@@ -576,12 +576,12 @@ language sql stable set search_path = public as $$
   select trim(c.email), c.name::text from customers c where c.id = request.customer_id and trim(c.email) <> ''
 $$;
 
-/** What a return is about, one item a line, for a mail. What staff have rejected stays with the customer. */
+/** What a return is about, one item a line, for a mail. Rejected items are left out, unless all are. */
 create function app.return_lines_text(request uuid) returns text language sql stable set search_path = public as $$
   select string_agg(concat(trim_scale(nullif(i.quantity_returned, 0)) || ' × ', i.product_name, ': ',
     app.money_text(r.store_id, i.return_amount)), E'\n')
   from return_items i join returns r on r.id = i.return_id
-  where r.id = request and i.item_status is distinct from 'rejected'
+  where r.id = request and (i.item_status <> 'rejected' or r.status = 'cancelled')
 $$;
 
 /** Refuses a retry that asks for other items than the return that was recorded under its key. */
@@ -634,7 +634,7 @@ create function app.confirm_return(request returns) returns void language sql se
     'subject', format('We received your return request %s', request.return_number),
     'text', jsonb_build_array(format('Hello %s,', r.name),
       app.return_lines_text(request.id),
-      concat_ws(' ', 'Please keep the items until we have reviewed your request. You will find our answer with your order.',
+      concat_ws(' ', 'We will write again once we have reviewed your return. Please keep the items until then.',
         case when request.reason_code in ('damaged', 'defective', 'wrong_item', 'not_as_described')
           then 'To show us what is wrong, answer this email with photos.' end))))
   from app.return_recipient(request) r
@@ -833,7 +833,7 @@ begin
 end $$;
 select app.callable('approve_return');
 
-/** Rejecting the last item ends the return: nothing is left to give back. */
+/** Rejecting the last item ends the return: nothing is left to give back. Who asked for it online is told. */
 create function reject_return_item(
   p_return_id uuid, p_store_id uuid, p_item_id uuid, p_reason text default null, p_actor text default null
 ) returns void language plpgsql security definer set search_path = public as $$
@@ -845,6 +845,12 @@ begin
   if not found then raise exception 'This item is not part of the return.'; end if;
   perform app.charge_kept_gifts(request);
   update returns set status = 'cancelled' where id = request.id and app.is_rejected(id);
+  if not found then return; end if;
+  perform app.queue_customer_message(p_store_id, jsonb_build_object('to', r.email,
+    'subject', format('Your return %s was declined', request.return_number),
+    'text', jsonb_build_array(format('Hello %s,', r.name), 'We can''t take back what you asked to return:',
+      app.return_lines_text(request.id), 'If you have a question about it, answer this email.')))
+  from app.return_recipient(request) r where request.channel = 'online';
 end $$;
 select app.callable('reject_return_item');
 
@@ -1200,12 +1206,13 @@ begin
   return parts || jsonb_build_object('amount', due, 'gift_card_refund', gift.share,
     'gift_card_code', (gift.card).code, 'is_posted', app.returns_enabled(p_store_id),
     'was_refunded', app.is_order_refunded(request), 'by_platform',
-    exists (select from online_orders o where o.id = request.online_order_id and app.is_paid_to_platform(o)));
+    exists (select from online_orders o where o.id = request.online_order_id and app.is_paid_to_platform(o)),
+    'refunded_before', app.awarded(request.online_order_id, 'refund'));
 end $$;
 select app.callable('preview_return');
 comment on function preview_return is '{{
   amount: number; providers: string[]; cash_refund: number; gift_card_refund: number; gift_card_code: string | null
-  is_posted: boolean; was_refunded: boolean; by_platform: boolean
+  is_posted: boolean; was_refunded: boolean; by_platform: boolean; refunded_before: number
 }}';
 
 /** Notes what each payment of the purchase sends back. Cash is handed over at once, the rest is `to_send`. */

@@ -199,13 +199,24 @@ create function app.stated_saving(value text) returns numeric language sql immut
 $$;
 
 /**
+ * What a bundle saves at today's prices, so that it costs what its merchant entered also after a price was changed. As in the
+ * editor, those of the default variants count: a larger size saves no more. Without bundle prices, the saving that it states.
+ */
+create function app.bundle_saving(offer promotions) returns numeric language sql stable set search_path = public as $$
+  select case when count(*) = count(saving) then greatest(0, sum(saving)) else app.stated_saving(offer.value) end
+  from jsonb_to_recordset(offer.bundle_products) n ("productId" text, quantity numeric, "discountedPrice" text)
+  left join product_variants v on v.store_id = offer.store_id and v.id = app.default_variant(offer.store_id, n."productId"::uuid)
+  cross join lateral (select v.price * n.quantity - substring(n."discountedPrice" from '^\d+(?:\.\d+)?$')::numeric as saving) entry
+$$;
+
+/**
  * What a promotion takes off these lines while `net` is left to pay, or why it doesn't apply. Free products are separate
  * lines, not a discount.
  */
 create function app.judge_promotion(offer promotions, lines app.cart_line[], net numeric, out discount numeric, out refusal text)
 language plpgsql stable set search_path = public as $$
 declare
-  figure numeric := case offer.type when 'bundle' then app.stated_saving(offer.value)
+  figure numeric := case offer.type when 'bundle' then app.bundle_saving(offer)
     else substring(regexp_replace(offer.value, '[^0-9.]', '', 'g') from '\d+\.?\d*|\.\d+')::numeric end;
   required_products jsonb := case offer.type when 'bundle' then offer.bundle_products when 'bogo' then offer.bogo_required_products end;
   complete numeric;

@@ -392,16 +392,11 @@ test.each([
 ])('a bundle that says "%s" takes that off, also with a larger size', async (value, saving) => {
   const [honey, coffee] = [await goods(780, 5), await goods(1580, 5)]
   const large = await add('product_variants', { product_id: coffee.product, sku: value, price: 5690 })
-  const entry = ({ product }: Goods, discountedPrice: string) => ({
-    productId: product,
-    quantity: 1,
-    discountedPrice,
-  })
   const id = await add('promotions', {
     name: 'Breakfast',
     type: 'bundle',
     value,
-    bundle_products: [entry(honey, '700'), entry(coffee, '1500')],
+    bundle_products: [honey, coffee].map(({ product }) => ({ productId: product, quantity: 1 })),
     ...RUNNING,
   })
   for (const [variant, price] of [
@@ -411,6 +406,44 @@ test.each([
     const items = [honey.variant, variant].map((variant_id) => ({ variant_id, quantity: 1 }))
     expect(await ask({ items, promotion_ids: [id] })).toMatchObject({ total: 780 + price - saving })
   }
+})
+
+test('a bundle costs what was entered for it, also after a price was changed', async () => {
+  const [soda, dip] = [await goods(18, 50), await goods(15, 50)]
+  const large = await add('product_variants', { product_id: dip.product, sku: 'large-dip', price: 40 })
+  const id = await add('promotions', {
+    name: 'Three sodas and a dip',
+    type: 'bundle',
+    value: 'Save KSh 23.00',
+    bundle_products: [
+      { productId: soda.product, quantity: 3, discountedPrice: '36' },
+      { productId: dip.product, quantity: 1, discountedPrice: '10' },
+    ],
+    ...RUNNING,
+  })
+  const total = (variant: string) =>
+    ask({
+      items: [
+        { variant_id: soda.variant, quantity: 3 },
+        { variant_id: variant, quantity: 1 },
+      ],
+      promotion_ids: [id],
+    })
+  // Dearer, cheaper, and so cheap that the parts cost less than the bundle.
+  for (const [price, due] of [
+    [18, 46],
+    [20, 46],
+    [12, 46],
+    [5, 30],
+  ]) {
+    await backend.database.query('update product_variants set price = $2 where id = $1', [
+      soda.variant,
+      price,
+    ])
+    expect(await total(dip.variant)).toMatchObject({ total: due })
+  }
+  await backend.database.query('update product_variants set price = 20 where id = $1', [soda.variant])
+  expect(await total(large)).toMatchObject({ total: 71 })
 })
 
 test('a quoted tax falls with the discounts, and the sale is charged the same', async () => {

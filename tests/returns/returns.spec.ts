@@ -338,39 +338,46 @@ test("a shopper asks for a return by the mail's link; the bell opens it, and cre
       customer_id: customer.data.id,
       customer_email: email,
       order_number: store_id,
-      subtotal: 50,
-      total_amount: 50,
+      subtotal: 100,
+      total_amount: 100,
       order_status: 'delivered',
       payment_status: 'paid',
     })
     .select('id')
     .single()
     .throwOnError()
+  const line = { store_id, order_id: order.data.id, quantity: 1, unit_price: 50, total_price: 50 }
   await service
     .from('online_order_items')
-    .insert({
-      store_id,
-      order_id: order.data.id,
-      variant_id: goods('Kettle').variant,
-      product_name: 'Kettle',
-      quantity: 1,
-      unit_price: 50,
-      total_price: 50,
-    })
+    .insert([
+      { ...line, variant_id: goods('Kettle').variant, product_name: 'Kettle' },
+      { ...line, product_name: 'Ladle' },
+    ])
     .throwOnError()
 
   const shopper = await browser.newPage()
   const settings = { storefrontUrl: onHost('shop').slice(0, -1) }
   await shopper.goto(await orderLink({ keys: keys(), settings }, order.data.id))
   await shopper.getByRole('button', { name: 'Return Items' }).click()
+  const kettles = shopper.getByRole('group', { name: /send back/ }).getByLabel('Kettle')
   await shopper.getByRole('combobox', { name: 'Reason' }).selectOption('wrong_item')
-  await shopper.getByRole('button', { name: 'One less' }).click()
   await shopper.getByRole('button', { name: 'Request Return' }).click()
-  await expect(shopper.getByRole('textbox', { name: 'Kettle' })).toBeFocused()
-  await shopper.getByRole('button', { name: 'One more' }).click()
+  await expect(kettles).toBeFocused()
+  await kettles.fill('1')
+  // It arrives, but its answer is lost: sent again, it adds no second return.
+  await shopper.route(
+    '**/storefront-order',
+    async (route) => {
+      await connect().functions.invoke('storefront-order', { body: route.request().postDataJSON() })
+      await route.abort()
+    },
+    { times: 1 },
+  )
   await shopper.getByRole('button', { name: 'Request Return' }).click()
   await expect(shopper.getByText('Return RET-00001')).toBeVisible()
-  await expect(shopper.getByRole('button', { name: 'Return Items' })).toBeHidden()
+  await shopper.getByRole('button', { name: 'Request Return' }).click()
+  await expect(shopper.getByText('Return requested')).toBeVisible()
+  await expect(shopper.getByText(/RET-/)).toHaveCount(1)
   await mailTo(email, 'We received your return')
 
   await signIn(page, store, '/returns')

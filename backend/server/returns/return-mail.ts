@@ -15,10 +15,15 @@ interface Facts {
   refund_method: string | null
   credit_offer_status: string | null
   refund: string | null
+  gift_card_code: string | null
+  to_gift_card: string | null
   credit: string | null
   email: string
   name: string
+  /** What they are about: the approved items, or those that an exchange gives for them. */
   goods: string | null
+  rejected: string | null
+  is_decided: boolean
 }
 
 interface Template {
@@ -29,25 +34,29 @@ interface Template {
 
 const TEMPLATES = {
   return_approved: {
-    applies: ({ channel, status }) => channel === 'online' && status === 'approved',
-    write: ({ return_number }) => ({
+    // Where staff decide item by item, the last decision brings it.
+    applies: ({ channel, status, is_decided }) => channel === 'online' && status === 'approved' && is_decided,
+    write: ({ return_number, rejected }) => ({
       subject: `Your return ${return_number} was approved`,
       text: [
         'We approved your return, and will write again once it has been processed. If you still have the items, answer this email to agree on how they get back to us.',
       ],
+      note: rejected ? `We can't take back ${rejected}.` : undefined,
     }),
   },
   return_processed: {
     applies: ({ channel, status, refund_method }) =>
       channel === 'online' && status === 'processed' && refund_method !== 'exchange',
-    write: ({ return_number, refund_method, refund }) => ({
+    write: ({ return_number, refund_method, refund, gift_card_code, to_gift_card }) => ({
       subject: `Your return ${return_number} was processed`,
       text: [
         refund_method === 'store_credit'
           ? `We issued ${refund} of store credit in your name. To spend it in our shop, ask for it on a gift card.`
           : refund_method === 'refunded_with_order'
             ? 'We have taken your items back. They were refunded with your order.'
-            : `We are refunding ${refund} to you.`,
+            : gift_card_code
+              ? `We are refunding ${refund} to you, ${to_gift_card} of it on gift card ${gift_card_code}.`
+              : `We are refunding ${refund} to you.`,
       ],
     }),
   },
@@ -55,7 +64,7 @@ const TEMPLATES = {
     applies: ({ channel, refund_method }) => channel === 'online' && refund_method === 'exchange',
     write: ({ return_number }) => ({
       subject: `Your exchange for ${return_number} is confirmed`,
-      text: ['We exchanged what you returned for a replacement of the same value. There is nothing to pay.'],
+      text: ['We exchanged what you returned. There is nothing to pay, and this is what you get for it:'],
     }),
   },
   // Also for in-store returns: the link is the only way to answer.
@@ -84,8 +93,16 @@ export async function sendReturnMail(
   const [facts] = await backend.database.query<Facts>(
     `select r.id, r.store_id, r.return_number, r.channel, r.status, r.refund_method, r.credit_offer_status, c.email, c.name,
        app.money_text(r.store_id, r.refund_amount) as refund, app.money_text(r.store_id, r.credit_offer_amount) as credit,
-       app.return_lines_text(r.id) as goods
-     from returns r, app.return_recipient(r) c where r.id = $1 and r.store_id = $2`,
+       r.gift_card_code, app.money_text(r.store_id, r.gift_card_refund) as to_gift_card,
+       coalesce((select string_agg(concat(trim_scale(l.quantity), ' × ', l.name), E'\\n')
+         from app.paid_lines(r.store_id, false, r.exchange_sale_id) l), app.return_lines_text(r.id)) as goods,
+       items.rejected, items.is_decided
+     from returns r, app.return_recipient(r) c, lateral (
+       select string_agg(concat(trim_scale(quantity_returned), ' × ', product_name), ', ')
+           filter (where item_status = 'rejected' and quantity_returned > 0) as rejected,
+         bool_and(item_status <> 'pending') as is_decided
+       from return_items where return_id = r.id) items
+     where r.id = $1 and r.store_id = $2`,
     [returnId, storeId],
   )
   const template: Template = TEMPLATES[type]

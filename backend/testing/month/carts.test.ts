@@ -91,7 +91,7 @@ async function openStall(random: Random) {
   const amount = random.between(1, 900)
   await promote({ type: 'fixed', minimum: minimum(), amount }, money(amount))
   const saving = random.between(1, 700)
-  const entry = (productId: string, quantity = 1) => ({ productId, quantity, discountedPrice: '0.01' })
+  const entry = (productId: string, quantity = 1) => ({ productId, quantity, discountedPrice: '' })
   await promote({ type: 'bundle', minimum: 0, saving, products: [tea, honey] }, `Save $${money(saving)}`, {
     bundle: [entry(tea), entry(honey)],
   })

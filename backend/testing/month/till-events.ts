@@ -88,7 +88,7 @@ export async function openTillEvents(backend: TestBackend, random: Random) {
   const [tea, honey, soap] = products.map((productId) => ({
     productId,
     quantity: 1,
-    discountedPrice: '0.01',
+    discountedPrice: '',
   }))
   const promotions = await query<{ id: string; type: string }>(
     `insert into promotions

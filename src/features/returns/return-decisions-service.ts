@@ -22,7 +22,7 @@ function answerOf<Data>(response: PostgrestSingleResponse<Data>, procedure: stri
   return unwrap(response, `${procedure} RPC error:`)
 }
 
-/** Returns whether a mail went out. Never throws: the decision stands either way. */
+/** Returns whether a mail went out: each only does while it is true. Never throws: the decision stands either way. */
 async function sendReturnEmail(storeId: string, returnId: string, type: string): Promise<boolean> {
   try {
     const { return_number } = unwrap(
@@ -51,7 +51,9 @@ export async function approveReturnItems(storeId: string, returnId: string, item
     ...(await target(storeId, returnId)),
     p_item_ids: itemIds,
   })
-  return answerOf(response, 'approve_return_items', 'Failed to approve items')
+  const approved = answerOf(response, 'approve_return_items', 'Failed to approve items')
+  await sendReturnEmail(storeId, returnId, 'return_approved')
+  return approved
 }
 
 export async function rejectReturnItem(storeId: string, returnId: string, itemId: string, reason?: string) {
@@ -61,6 +63,7 @@ export async function rejectReturnItem(storeId: string, returnId: string, itemId
     p_reason: reason,
   })
   answerOf(response, 'reject_return_item', 'Failed to reject item')
+  await sendReturnEmail(storeId, returnId, 'return_approved')
 }
 
 export async function offerStoreCredit(storeId: string, returnId: string, amount?: number) {

@@ -18,6 +18,7 @@ export function returnQuestion(
     is_posted,
     was_refunded,
     by_platform,
+    refunded_before,
   } = preview
   if (was_refunded) {
     return {
@@ -49,6 +50,8 @@ export function returnQuestion(
         : gift_card_code
           ? `${gift} goes back onto gift card ${gift_card_code}.`
           : `${gift} goes onto a new gift card, as the one that paid it can't be used any more.`),
+    refunded_before > 0 &&
+      `${formatPrice(refunded_before)} of the order was refunded earlier, without a return: if that was for these items, cancel and reject them.`,
     !is_posted && 'Returns automation is off, so stock and books stay as they are.',
   ]
   return {

@@ -94,21 +94,25 @@ async function setUp() {
     return returnId
   }
   const kettle = await stock('Kettle', 50)
-  /** One of two kettles, of an order that paid 110 for them and 7 for shipping. */
-  async function onlineReturn() {
+  /** One of two kettles, of an order that paid 110 for them and 7 for shipping, or one each of them and of other goods. */
+  async function onlineReturn(...others: string[]) {
     const order = await idOf(
       `insert into online_orders (store_id, customer_id, order_number, subtotal, shipping_amount, tax_amount, total_amount,
          payment_method) values ($1, $2, gen_random_uuid(), 100, 7, 10, 117, 'stripe')`,
       id,
       customer,
     )
-    const line = await idOf(
-      `insert into online_order_items (store_id, order_id, variant_id, product_name, quantity, unit_price, total_price)
-       values ($1, $2, $3, 'Kettle', 2, 50, 100)`,
-      id,
-      order,
-      kettle,
-    )
+    const lines: string[] = []
+    for (const variant of [kettle, ...others])
+      lines.push(
+        await idOf(
+          `insert into online_order_items (store_id, order_id, variant_id, product_name, quantity, unit_price, total_price)
+           select $1, $2, variant_id, name, 2, 50, 100 from inventory_view where variant_id = $3`,
+          id,
+          order,
+          variant,
+        ),
+      )
     await orders.update(order, { payment_status: 'paid' }, id)
     const { data } = await backendClient
       .rpc('create_return', {
@@ -117,7 +121,7 @@ async function setUp() {
         p_online_order_id: order,
         p_return_type: 'exchange',
         p_reason_code: 'other',
-        p_items: [{ source_item_id: line, quantity: 1, unit_price: 999 }],
+        p_items: lines.map((line) => ({ source_item_id: line, quantity: 1, unit_price: 999 })),
       })
       .throwOnError()
     return data
@@ -873,6 +877,34 @@ test('a return ends with the rejection of its last item, and goes on if that is 
   await expect(decide.approveReturnItems(id, ordered, items)).rejects.toThrow('already cancelled')
 })
 
+test('the last decision on an online return tells its customer what comes back, and an exchange what they get', async () => {
+  const { id, stock, onlineReturn, mails } = await setUp()
+  const [cup, mug] = [await stock('Cup', 50), await stock('Mug', 50)]
+  const lastMail = async () => {
+    await runJobs(backend)
+    return mails().at(-1)
+  }
+  const returnId = await onlineReturn(cup)
+  const items = (await returns.getReturn(id, returnId))?.return_items ?? []
+  const itemOf = (name: string) => items.find((item) => item.product_name === name)?.id ?? ''
+
+  await decide.approveReturnItems(id, returnId, [itemOf('Kettle')])
+  expect((await lastMail())?.subject).toMatch('We received')
+  await decide.rejectReturnItem(id, returnId, itemOf('Cup'))
+  const approval = await lastMail()
+  expect(approval).toMatchObject({ subject: expect.stringContaining('approved') })
+  expect(approval?.text).toMatch(/1 × Kettle: .*can't take back 1 × Cup\./s)
+  expect(approval?.text).not.toContain('Cup:')
+  await decide.rejectReturnItem(id, returnId, itemOf('Kettle'))
+  expect((await lastMail())?.subject).toMatch('declined')
+
+  const exchange = await onlineReturn()
+  await lastMail()
+  await decide.approveReturn(id, exchange)
+  await decide.processExchange(id, exchange, [{ variant_id: mug, quantity: 1 }])
+  expect((await lastMail())?.text).toMatch(/what you get for it:\s+1 × Mug\s/)
+})
+
 test('a returned item is named with its variant, however short', async () => {
   const { id, kettle, sellKettles, onlineReturn } = await setUp()
   await sql(`update product_variants set name = 'K' where id = $1`, kettle)
@@ -1212,7 +1244,7 @@ test('a customer who never answers an offer can be refunded, which withdraws it'
   expect(await books()).toEqual({ 1002: -55, 4004: 50, 2101: 5, 1201: 20, 5001: -20 })
 })
 
-test('whoever refunds a return is told not to pay what the platform sends back', async () => {
+test('whoever refunds a return is told what the platform sends back, and what was refunded before', async () => {
   const { id, onlineReturn } = await setUp()
   const returnId = await onlineReturn()
   await decide.approveReturn(id, returnId)
@@ -1220,6 +1252,13 @@ test('whoever refunds a return is told not to pay what the platform sends back',
   expect(await ask()).toContain('55 has to be refunded through Stripe afterwards')
   await sql('update online_orders set paid_to_platform = true where store_id = $1', id)
   expect(await ask()).toContain('The operator of the platform sends 55 back through Paystack')
+  expect(await ask()).not.toContain('earlier')
+  await sql(
+    `insert into refunds (store_id, online_order_id, is_partial, amount, provider)
+     select store_id, id, true, 12, 'stripe' from online_orders where store_id = $1`,
+    id,
+  )
+  expect(await ask()).toContain('12 of the order was refunded earlier')
 })
 
 const WHOLE_ORDER = '^(ONLINE_ORDER|RETURN)'
@@ -1274,19 +1313,6 @@ test('refunding an order withdraws its offer and leaves its return only the good
   await moveOrder({ order_status: 'cancelled' })
   await moveOrder({ order_status: 'processing' })
   expect([await books(WHOLE_ORDER), await stockOf(kettle)]).toEqual(oneKept)
-})
-
-test('the news of an approval leaves out what was rejected', async () => {
-  const { id, onlineReturn, mails } = await setUp()
-  const returnId = await onlineReturn()
-  await sql(
-    `insert into return_items (return_id, product_name, quantity_returned, unit_price, return_amount, item_status)
-     values ($1, 'Cup', 1, 5, 5, 'rejected')`,
-    returnId,
-  )
-  await decide.approveReturn(id, returnId)
-  expect(mails().at(-1)?.text).toMatch(/Kettle/)
-  expect(mails().at(-1)?.text).not.toMatch(/Cup/)
 })
 
 test("a return's mail is sent only for its store's staff, while it is true, to its own customer", async () => {

@@ -31,6 +31,14 @@ const success = (title: string, ...sentences: (string | false)[]) =>
 const notForSale = (goods: string[]) =>
   goods.length > 0 && `Add it to the inventory yourself to sell it again: ${goods.join(', ')}.`
 
+interface Processing {
+  id: string
+  type: ProcessType
+  amount: number
+  /** Its account took the payment. */
+  isSentByPlatform: boolean
+}
+
 /** What can be done to a whole return, from the list or from its review. */
 export function useReturnActions() {
   const { formatPrice } = useCurrency()
@@ -44,8 +52,7 @@ export function useReturnActions() {
   })
 
   const process = useStoreMutation({
-    mutationFn: (storeId, { id, type, amount }: { id: string; type: ProcessType; amount: number }) =>
-      processReturn(storeId, id, type, amount),
+    mutationFn: (storeId, { id, type, amount }: Processing) => processReturn(storeId, id, type, amount),
     invalidates: SETTLED,
     successToast: (
       {
@@ -61,17 +68,18 @@ export function useReturnActions() {
         was_refunded,
         isNotified,
       },
-      { type },
+      { type, isSentByPlatform },
     ) =>
       success(
         was_refunded
           ? 'Return closed'
           : type === 'store_credit'
             ? 'Store credit issued'
-            : to_send > 0
+            : to_send > 0 && !isSentByPlatform
               ? `Now refund ${formatPrice(to_send)} through ${paymentMethodLabels(providers)}`
               : 'Refund processed',
         `${restocked_items} item(s) restocked${refund_amount ? ` · ${formatPrice(refund_amount)}` : ''}.`,
+        to_send > 0 && isSentByPlatform && 'The operator of the platform sends the money back.',
         notForSale(not_for_sale),
         to_send > 0 && cash_refund > 0 && `Give the customer ${formatPrice(cash_refund)} in cash.`,
         was_refunded && 'The order was already refunded, so nothing more is owed.',

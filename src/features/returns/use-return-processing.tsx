@@ -38,7 +38,7 @@ export function useReturnProcessing(onDone: (id: string, hasMore: boolean) => vo
         )
         if (!(await confirm({ ...question, message }))) return
         process.mutate(
-          { ...choice, amount: found.amount },
+          { ...choice, amount: found.amount, isSentByPlatform: found.by_platform },
           {
             onSuccess: ({ to_send, gift_card_code }) =>
               onDone(choice.id, to_send > 0 || (gift_card_code !== null && !found.gift_card_code)),

@@ -45,8 +45,8 @@ export function StorefrontFooter() {
             {settings.companyLegalName
               ? `${asSentence(`${name} is run by ${settings.companyLegalName}`)} `
               : ''}
-            Each store sells its own goods: ask for a return where you see your order, or write to the store
-            you bought from. Its address is on its page. For anything else, write to us.
+            Each store sells its own goods: for a return, open your order or write to the store you bought
+            from. Its address is on its page. For anything else, write to us.
           </p>
           <a
             href={`mailto:${support}`}

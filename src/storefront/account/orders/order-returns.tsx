@@ -1,6 +1,6 @@
-import { useRef, useState } from 'react'
-import { flushSync } from 'react-dom'
+import { useState } from 'react'
 import * as z from 'zod'
+import { getEdgeErrorMessage } from '@/foundation/backend/edge-functions'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { FieldError, NumberField, RadioField, SelectField, TextareaField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
@@ -19,6 +19,9 @@ const STATUSES: Record<string, { label: string; tone: Tone }> = {
   cancelled: { label: 'Declined', tone: 'danger' },
 }
 
+/** Cancelling an order gives its money back, and ends its returns. */
+const ENDED_WITH_ORDER = { label: 'Closed with the order', tone: 'neutral' } as const
+
 const WISHES = [
   { value: 'refund', label: 'My money back' },
   { value: 'exchange', label: 'An exchange', hint: 'Say below for what, such as another size.' },
@@ -36,8 +39,12 @@ const schema = z
     message: 'Enter how many you want to send back.',
   })
   .refine(isExplained, NOT_EXPLAINED)
+  .refine(({ wish, reason_description }) => wish !== 'exchange' || reason_description.trim(), {
+    path: ['reason_description'],
+    message: 'Say what you would like instead, such as another size.',
+  })
 
-/** It takes the place of the button that opened it. */
+/** For what takes the place of a button that was pressed, and may lie out of sight. */
 const focusOn = (element: HTMLElement | null) => element?.focus()
 
 interface OrderReturnsProps {
@@ -47,7 +54,8 @@ interface OrderReturnsProps {
 }
 
 function ReturnForm({ order, token, onEnd }: OrderReturnsProps & { onEnd: () => void }) {
-  const items = order.items.filter(({ returnable }) => returnable > 0)
+  // As the form opened: a request whose answer was lost has made the list shorter, but can be sent again.
+  const [items] = useState(() => order.items.filter(({ returnable }) => returnable > 0))
   const [key] = useState(() => crypto.randomUUID())
   const request = useAppMutation({
     mutationFn: ({ quantities, wish, ...reason }: z.output<typeof schema>) =>
@@ -63,10 +71,13 @@ function ReturnForm({ order, token, onEnd }: OrderReturnsProps & { onEnd: () => 
     invalidates: [['shopper'], ['linked-order']],
     successToast: {
       title: 'Return requested',
-      description: 'The store’s answer will appear here, with your order. Keep the items until then.',
+      description: 'The store has your request and will email you. Keep the items until then.',
       variant: 'success',
     },
-    errorToast: 'Could not request the return',
+    errorToast: (error) => ({
+      title: 'Could not request the return',
+      description: getEdgeErrorMessage(error, 'Please try again.'),
+    }),
   })
   const form = useZodForm({
     schema,
@@ -84,7 +95,7 @@ function ReturnForm({ order, token, onEnd }: OrderReturnsProps & { onEnd: () => 
   const quantityError = form.formState.errors.quantities?.root?.message
   const isUnexplained = form.watch('reason_code') !== 'other' && form.watch('wish') !== 'exchange'
   return (
-    <Form form={form} className="w-full">
+    <Form form={form} className="self-stretch">
       <fieldset ref={focusOn} tabIndex={-1} className="flex flex-col gap-3 outline-none">
         <legend className="mb-3 font-medium text-ink text-sm">What do you want to send back?</legend>
         {items.map(({ id, name, returnable }, index) => (
@@ -134,37 +145,32 @@ function ReturnForm({ order, token, onEnd }: OrderReturnsProps & { onEnd: () => 
 
 /** What of an order has been sent back or is to be. */
 export function OrderReturns({ order, token }: OrderReturnsProps) {
-  const [isAsking, setAsking] = useState(false)
+  const [isAsking, setAsking] = useState<boolean>()
   const isPossible = order.items.some(({ returnable }) => returnable > 0)
-  const section = useRef<HTMLDivElement>(null)
-  /** The form was long: without it, a phone would show what stands far below. */
-  const end = () => {
-    flushSync(() => setAsking(false))
-    section.current?.focus({ preventScroll: true })
-    section.current?.scrollIntoView({ block: 'center' })
-  }
   return (
-    <div ref={section} tabIndex={-1} className="flex flex-col items-start gap-3 text-sm outline-none">
+    <div
+      ref={isAsking === false ? focusOn : undefined}
+      tabIndex={-1}
+      className="flex scroll-mt-40 flex-col items-start gap-3 text-sm outline-none"
+    >
       {order.returns.length > 0 && (
         <ul className="flex flex-col gap-2">
-          {order.returns.map(({ id, return_number, return_type, status, goods }) => (
-            <li key={id} className="flex flex-wrap items-center gap-x-2 text-ink">
-              {return_type === 'exchange' ? 'Exchange' : 'Return'} {return_number}
-              <Badge tone={STATUSES[status]?.tone}>{STATUSES[status]?.label ?? status}</Badge>
-              <p className="w-full text-ink-soft">{goods}</p>
-              {status === 'approved' && (
-                <p className="w-full">
-                  If you still have the items, answer the store’s email about this order to agree on how they
-                  get back.
-                </p>
-              )}
-            </li>
-          ))}
+          {order.returns.map(({ id, return_number, return_type, status, goods }) => {
+            const isEnded = status === 'cancelled' && order.status === 'cancelled'
+            const { label, tone } = isEnded ? ENDED_WITH_ORDER : (STATUSES[status] ?? { label: status })
+            return (
+              <li key={id} className="flex flex-wrap items-center gap-x-2 text-ink">
+                {return_type === 'exchange' ? 'Exchange' : 'Return'} {return_number}
+                <Badge tone={tone}>{label}</Badge>
+                <p className="w-full text-ink-soft">{goods}</p>
+              </li>
+            )
+          })}
         </ul>
       )}
       {isPossible &&
         (isAsking ? (
-          <ReturnForm order={order} token={token} onEnd={end} />
+          <ReturnForm order={order} token={token} onEnd={() => setAsking(false)} />
         ) : (
           <>
             {order.lastReturnDay && (
