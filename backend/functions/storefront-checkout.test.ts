@@ -329,7 +329,10 @@ test.each(['a guest by the mailed link', 'a shopper in their account'])(
     expect((await shown()).returnable).toBe(3)
     const key = randomUUID()
     expect([await ask(2, key), await ask(2, key)]).toEqual([null, null])
-    expect(await shown()).toMatchObject({ returnable: 1, returns: [{ status: 'pending' }] })
+    expect(await shown()).toMatchObject({
+      returnable: 1,
+      returns: [{ status: 'pending', goods: '2 × Kikoi' }],
+    })
     expect(await ask(2)).toMatch(/./)
     expect(
       (await checkout.mails()).filter(({ subject }) => /received your return/.test(subject)),

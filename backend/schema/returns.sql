@@ -630,8 +630,8 @@ end $$;
 
 /** Tells the customer which items their return has. */
 create function app.confirm_return(request returns) returns void language sql set search_path = public as $$
-  select app.queue_customer_message(request.store_id, jsonb_build_object('to', r.email,
-    'subject', format('We received your return %s', request.return_number),
+  select app.queue_customer_message(request.store_id, jsonb_build_object('to', r.email, 'orderId', request.online_order_id,
+    'subject', format('We received your return request %s', request.return_number),
     'text', jsonb_build_array(format('Hello %s,', r.name),
       app.return_lines_text(request.id),
       concat_ws(' ', 'We will write again once we have reviewed your return. Please keep the items until then.',

@@ -71,6 +71,7 @@ if (folder) {
     test(`pictures of a failing ${console} console`, async ({ page }) => {
       const isOperator = console === 'operator'
       await (isOperator ? signInOperator(page, '/super/profile') : signInAgency(page, '/agency/profile'))
+      await page.locator('h1').first().waitFor()
       await failEverything(page)
       const paths = await (isOperator ? operatorPaths(deploymentMode) : agencyPaths())
       await startAlbum(page, join(folder, `failing ${console} console`), { dialogs: false })(

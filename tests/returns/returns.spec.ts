@@ -359,11 +359,11 @@ test("a shopper asks for a return by the mail's link; the bell opens it, and cre
   const settings = { storefrontUrl: onHost('shop').slice(0, -1) }
   await shopper.goto(await orderLink({ keys: keys(), settings }, order.data.id))
   await shopper.getByRole('button', { name: 'Return Items' }).click()
-  await shopper
-    .getByRole('group', { name: /send back/ })
-    .getByLabel('Kettle')
-    .fill('1')
+  const kettles = shopper.getByRole('group', { name: /send back/ }).getByLabel('Kettle')
   await shopper.getByRole('combobox', { name: 'Reason' }).selectOption('wrong_item')
+  await shopper.getByRole('button', { name: 'Request Return' }).click()
+  await expect(kettles).toBeFocused()
+  await kettles.fill('1')
   // It arrives, but its answer is lost: sent again, it adds no second return.
   await shopper.route(
     '**/storefront-order',

@@ -127,7 +127,7 @@ export function CategoryField({ value, onValueChange, error, stored, newName, se
       else setNewName(null)
     }
     return (
-      <Field label="Category" error={error}>
+      <Field label="Category" required error={error}>
         <div className="flex gap-2">
           <Input
             autoFocus
@@ -156,6 +156,7 @@ export function CategoryField({ value, onValueChange, error, stored, newName, se
   return (
     <Field
       label="Category"
+      required
       error={query.isLoadingError ? 'Failed to load expense categories' : error}
       hint={hintFor(options.find((option) => option.value === value)?.label)}
       aside={

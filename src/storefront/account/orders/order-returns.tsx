@@ -14,7 +14,7 @@ import { requestReturn } from './order-history-service'
 import type { ShopOrderView } from './shop-order-view'
 
 const STATUSES: Record<string, { label: string; tone: Tone }> = {
-  pending: { label: 'With the store', tone: 'warning' },
+  pending: { label: 'In review', tone: 'warning' },
   approved: { label: 'Approved', tone: 'brand' },
   processed: { label: 'Completed', tone: 'success' },
   cancelled: { label: 'Declined', tone: 'danger' },
@@ -93,6 +93,7 @@ function ReturnForm({ order, token, onEnd }: OrderReturnsProps & { onEnd: () => 
       onEnd()
     },
   })
+  const quantityError = form.formState.errors.quantities?.root?.message
   const isUnexplained = form.watch('reason_code') !== 'other' && form.watch('wish') !== 'exchange'
   return (
     <Form form={form} className="self-stretch">
@@ -109,9 +110,11 @@ function ReturnForm({ order, token, onEnd }: OrderReturnsProps & { onEnd: () => 
             min={0}
             max={returnable}
             digits={0}
+            aria-invalid={quantityError ? true : undefined}
+            onValueChange={() => form.clearErrors('quantities')}
           />
         ))}
-        <FieldError>{form.formState.errors.quantities?.root?.message}</FieldError>
+        <FieldError>{quantityError}</FieldError>
       </fieldset>
       <SelectField
         form={form}
@@ -153,13 +156,14 @@ export function OrderReturns({ order, token }: OrderReturnsProps) {
     >
       {order.returns.length > 0 && (
         <ul className="flex flex-col gap-2">
-          {order.returns.map(({ id, return_number, return_type, status }) => {
+          {order.returns.map(({ id, return_number, return_type, status, goods }) => {
             const isEnded = status === 'cancelled' && order.status === 'cancelled'
             const { label, tone } = isEnded ? ENDED_WITH_ORDER : (STATUSES[status] ?? { label: status })
             return (
-              <li key={id} className="flex flex-wrap items-center gap-2 text-ink">
+              <li key={id} className="flex flex-wrap items-center gap-x-2 text-ink">
                 {return_type === 'exchange' ? 'Exchange' : 'Return'} {return_number}
                 <Badge tone={tone}>{label}</Badge>
+                <p className="w-full text-ink-soft">{goods}</p>
               </li>
             )
           })}
