@@ -249,7 +249,7 @@ test('the delivery status agrees with what sending a scheduled campaign finds', 
 test('the figures count no offer as active that is deleted, past its end or yet to begin, and are not for cashiers', async () => {
   await backend.database.query(
     `with c as (insert into campaigns (store_id, name, status, start_date, end_date, reach, revenue)
-       values ($1, 'A', 'active', now(), now(), 3, 10.5), ($1, 'B', 'ended', now(), now(), 4, null),
+       values ($1, 'A', 'active', '2020-01-01', '2200-01-31', 3, 10.5), ($1, 'B', 'ended', now(), now(), 4, null),
          ($1, 'C', 'active', '2020-01-01', '2020-01-31', 0, 0), ($1, 'D', 'active', '2200-01-01', '2200-01-31', 0, 0))
      insert into promotions (store_id, name, status, start_date, end_date, deleted_at) values
        ($1, 'A', 'active', null, null, null), ($1, 'B', 'active', null, null, now()), ($1, 'C', 'draft', null, null, null),

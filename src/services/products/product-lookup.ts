@@ -24,11 +24,14 @@ function oldBookNumber(code: string): string | undefined {
  * the zeros that are there.
  */
 export function otherForms(code: string): string[] {
-  const bookNumber = oldBookNumber(code)
-  if (bookNumber) return [bookNumber]
   const digits = code.replace(/^0+/, '')
   if (!/^\d{12,14}$/.test(code) || digits.length < 8) return []
-  return [digits, ...[12, 13, 14].map((length) => digits.padStart(length, '0'))].filter((one) => one !== code)
+  const bookNumber = oldBookNumber(code)
+  return [
+    digits,
+    ...[12, 13, 14].map((length) => digits.padStart(length, '0')),
+    ...(bookNumber ? [bookNumber, bookNumber.replace(/^0+/, '')] : []),
+  ].filter((one) => one !== code)
 }
 
 /**

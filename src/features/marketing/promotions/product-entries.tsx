@@ -1,5 +1,5 @@
 import { Search, X } from 'lucide-react'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { useFormState, useWatch } from 'react-hook-form'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { FieldError, MoneyField } from '@/shared/forms/fields'
@@ -42,6 +42,8 @@ export function ProductEntries({ form, name, products, isLoading }: ProductEntri
   const entries = useWatch({ control: form.control, name })
   const error = useFormState({ control: form.control }).errors[name]
   const isBundle = name === 'bundleProducts'
+  /** The products whose bundle price was typed, which follows no quantity. */
+  const typed = useRef(new Set<string>())
 
   const setEntries = (next: typeof entries) => {
     form.clearErrors(['bundleProducts', 'bogoFreeProducts'])
@@ -87,7 +89,13 @@ export function ProductEntries({ form, name, products, isLoading }: ProductEntri
                   onValueChange={(quantity) =>
                     setEntries(
                       entries.map((one) =>
-                        one === entry ? withQuantity(one, quantity ?? 1, product?.price) : one,
+                        one === entry
+                          ? withQuantity(
+                              one,
+                              quantity ?? 1,
+                              typed.current.has(one.productId) ? null : product?.price,
+                            )
+                          : one,
                       ),
                     )
                   }
@@ -100,6 +108,7 @@ export function ProductEntries({ form, name, products, isLoading }: ProductEntri
                     hideLabel
                     placeholder="Bundle Price"
                     className="w-36"
+                    onValueChange={() => typed.current.add(entry.productId)}
                   />
                 )}
                 <IconButton
