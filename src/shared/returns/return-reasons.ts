@@ -10,12 +10,12 @@ export const RETURN_REASONS = [
   { value: 'other', label: 'Other (please describe)' },
 ]
 
-interface Reason {
+export interface ReturnReason {
   reason_code: string
   reason_description: string
 }
 
-export const isExplained = ({ reason_code, reason_description }: Reason): boolean =>
+export const isExplained = ({ reason_code, reason_description }: ReturnReason): boolean =>
   reason_code !== 'other' || reason_description.trim() !== ''
 export const NOT_EXPLAINED = {
   path: ['reason_description'],

@@ -10,7 +10,8 @@ import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { saleNumber } from '@/services/sales/sale-number'
 import { SelectField, TextareaField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
-import { RETURN_REASONS } from '@/shared/returns/return-reasons'
+import { formPart } from '@/shared/forms/use-zod-form'
+import { ReasonField } from '@/shared/returns/reason-field'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { DetailList } from '@/ui/detail-list'
@@ -106,15 +107,7 @@ export function ReturnDetailsForm({ form, sale, onCancel }: ReturnDetailsFormPro
                     'This sale names no customer to keep the credit for. Process the return as a refund, but keep the money, and make a gift card for it, as one that was paid for.'
               }
             />
-            <SelectField
-              form={form}
-              name="reason_code"
-              label="Reason"
-              required
-              placeholder="Select a reason…"
-              options={RETURN_REASONS}
-              onValueChange={followReason}
-            />
+            <ReasonField form={formPart(form)} onValueChange={followReason} />
           </div>
           <TextareaField
             form={form}

@@ -3,11 +3,12 @@ import * as z from 'zod'
 import { getEdgeErrorMessage } from '@/foundation/backend/edge-functions'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { newId } from '@/foundation/runtime/new-id'
-import { FieldError, NumberField, RadioField, SelectField, TextareaField } from '@/shared/forms/fields'
+import { FieldError, NumberField, RadioField, TextareaField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { requiredText } from '@/shared/forms/schemas'
-import { useZodForm } from '@/shared/forms/use-zod-form'
-import { isExplained, NOT_EXPLAINED, RETURN_REASONS } from '@/shared/returns/return-reasons'
+import { formPart, useZodForm } from '@/shared/forms/use-zod-form'
+import { ReasonField } from '@/shared/returns/reason-field'
+import { isExplained, NOT_EXPLAINED } from '@/shared/returns/return-reasons'
 import { Badge, type Tone } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { requestReturn } from './order-history-service'
@@ -116,14 +117,7 @@ function ReturnForm({ order, token, onEnd }: OrderReturnsProps & { onEnd: () => 
         ))}
         <FieldError>{quantityError}</FieldError>
       </fieldset>
-      <SelectField
-        form={form}
-        name="reason_code"
-        label="Reason"
-        required
-        placeholder="Select a reason…"
-        options={RETURN_REASONS}
-      />
+      <ReasonField form={formPart(form)} />
       <RadioField form={form} name="wish" label="What would you like?" options={WISHES} />
       <TextareaField
         form={form}
