@@ -579,7 +579,7 @@ $$;
 /** What a return is about, one item a line, for a mail. Rejected items are left out, unless all are. */
 create function app.return_lines_text(request uuid) returns text language sql stable set search_path = public as $$
   select string_agg(concat(trim_scale(nullif(i.quantity_returned, 0)) || ' × ', i.product_name, ': ',
-    app.money_text(r.store_id, i.return_amount)), E'\n')
+    app.money_text(r.store_id, i.return_amount), E'\n' || nullif(i.rejection_reason, '')), E'\n')
   from return_items i join returns r on r.id = i.return_id
   where r.id = request and (i.item_status <> 'rejected' or r.status = 'cancelled')
 $$;
@@ -1207,12 +1207,12 @@ begin
     'gift_card_code', (gift.card).code, 'is_posted', app.returns_enabled(p_store_id),
     'was_refunded', app.is_order_refunded(request), 'by_platform',
     exists (select from online_orders o where o.id = request.online_order_id and app.is_paid_to_platform(o)),
-    'refunded_before', app.awarded(request.online_order_id, 'refund'));
+    'refunded_before', app.awarded(request.online_order_id, 'refund'), 'is_online', request.online_order_id is not null);
 end $$;
 select app.callable('preview_return');
 comment on function preview_return is '{{
   amount: number; providers: string[]; cash_refund: number; gift_card_refund: number; gift_card_code: string | null
-  is_posted: boolean; was_refunded: boolean; by_platform: boolean; refunded_before: number
+  is_posted: boolean; was_refunded: boolean; by_platform: boolean; refunded_before: number; is_online: boolean
 }}';
 
 /** Notes what each payment of the purchase sends back. Cash is handed over at once, the rest is `to_send`. */

@@ -98,7 +98,7 @@ export async function sendReturnMail(
          from app.paid_lines(r.store_id, false, r.exchange_sale_id) l), app.return_lines_text(r.id)) as goods,
        items.rejected, items.is_decided
      from returns r, app.return_recipient(r) c, lateral (
-       select string_agg(concat(trim_scale(quantity_returned), ' × ', product_name), ', ')
+       select string_agg(concat(trim_scale(quantity_returned), ' × ', product_name, ' (' || nullif(rejection_reason, '') || ')'), ', ')
            filter (where item_status = 'rejected' and quantity_returned > 0) as rejected,
          bool_and(item_status <> 'pending') as is_decided
        from return_items where return_id = r.id) items

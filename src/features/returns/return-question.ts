@@ -3,6 +3,9 @@ import { paymentMethodLabels } from '@/shared/receipts/receipt-rules'
 import type { ConfirmOptions } from '@/ui/confirm-dialog'
 import type { ProcessType, ReturnPreview } from './return-decisions-service'
 
+/** Shoppers ask for a return before they send anything. */
+export const ONCE_BACK = 'Do this once the items are back: they go on sale again at once.'
+
 /** Says what processing a return pays, and how, before it does. */
 export function returnQuestion(
   preview: ReturnPreview,
@@ -19,19 +22,20 @@ export function returnQuestion(
     was_refunded,
     by_platform,
     refunded_before,
+    is_online,
   } = preview
+  const timing = is_online && is_posted ? ` ${ONCE_BACK}` : ''
   if (was_refunded) {
     return {
       title: 'Take the goods back?',
-      message: 'The order was already refunded, so no money is paid.',
+      message: `The order was already refunded, so no money is paid.${timing}`,
       confirmLabel: 'Process return',
     }
   }
   if (type === 'store_credit') {
     return {
       title: `Issue ${formatPrice(amount)} of store credit?`,
-      message:
-        'The customer gets a balance instead of money. For the till to take it, put it on a gift card under Store credit afterwards.',
+      message: `The customer gets a balance instead of money. For the till to take it, put it on a gift card under Store credit afterwards.${timing}`,
       confirmLabel: 'Issue store credit',
     }
   }
@@ -50,6 +54,7 @@ export function returnQuestion(
         : gift_card_code
           ? `${gift} goes back onto gift card ${gift_card_code}.`
           : `${gift} goes onto a new gift card, as the one that paid it can't be used any more.`),
+    timing.trim(),
     refunded_before > 0 &&
       `${formatPrice(refunded_before)} of the order was refunded earlier, without a return: if that was for these items, cancel and reject them.`,
     !is_posted && 'Returns automation is off, so stock and books stay as they are.',

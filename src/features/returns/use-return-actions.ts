@@ -101,6 +101,7 @@ export function useReturnActions() {
         restocked_items > 0
           ? 'The returned item was restocked and a replacement sale was created.'
           : 'A replacement sale was created.',
+        'Unless the customer is with you, send it now: the return names it.',
         notForSale(not_for_sale),
         isNotified && NOTIFIED,
       ),

@@ -2028,7 +2028,7 @@ export interface Database {
       preview_kept_gifts: { Args: { p_store_id: string | null; p_sale_id: string | null; p_items: Json | null }; Returns: { name: string; amount: number }[] }
       preview_return: { Args: { p_return_id: string | null; p_store_id: string | null }; Returns: {
   amount: number; providers: string[]; cash_refund: number; gift_card_refund: number; gift_card_code: string | null
-  is_posted: boolean; was_refunded: boolean; by_platform: boolean; refunded_before: number
+  is_posted: boolean; was_refunded: boolean; by_platform: boolean; refunded_before: number; is_online: boolean
 } }
       process_exchange: { Args: { p_return_id: string | null; p_store_id: string | null; p_replacements: Json | null; p_actor?: string | null }; Returns: { sale_id: string; restocked_items: number; not_for_sale: string[] } }
       process_recurring_expenses: { Args: { p_store_id: string | null }; Returns: { processed: number; created: number; errors: string[] } }

@@ -11,6 +11,7 @@ import { Button } from '@/ui/button'
 import { DetailList } from '@/ui/detail-list'
 import { Notice } from '@/ui/notice'
 import { ReturnTypeBadge } from '../return-badges'
+import { ONCE_BACK } from '../return-question'
 import { approvedTotals, reasonLabel } from '../return-rules'
 import type { ReturnView } from '../returns-service'
 import { useReturnActions } from '../use-return-actions'
@@ -156,7 +157,7 @@ export function ReturnDetails({ record, details, onExchanged }: ReturnDetailsPro
         <OfferBanner record={record} />
       )}
       {isUnsettled && record.return_type === 'exchange' && totals.shelfValue > 0 && (
-        <Section title="Set up exchange (even swap)">
+        <Section title="Set up exchange (even swap)" hint={record.channel === 'online' && ONCE_BACK}>
           <ExchangeSetup
             targetValue={totals.shelfValue}
             returned={items.flatMap(({ item_status, return_amount, quantity_returned, ...item }) =>

@@ -62,7 +62,8 @@ export function ReturnItemCard({ item, isActionable }: { item: ReturnItemView; i
     const reason = await prompt({
       title: 'Reject item',
       label: 'Reason for rejecting this item',
-      message: 'Optional. Leave blank to reject without a reason.',
+      message:
+        'Optional. Leave blank to reject without a reason. Whoever asked for the return online reads it in an email.',
       multiline: true,
       required: false,
       defaultValue: reject.isError ? reject.variables : '',
