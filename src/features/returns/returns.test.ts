@@ -1406,8 +1406,8 @@ test('of the replacements in an exchange, the typed size comes before those with
 
 test('the sales of goods are found by words of their name and size, and those of a letter only by that size', async () => {
   const { id, sell } = await setUp()
-  const sizes = ['S / Black', 'M / Black', 'M / Silver'].map((name) => ({ name, sku: name }))
-  const { data } = await shelveSizes(id, 'Summer dress', sizes)
+  const sizes = ['S/Black', 'M / Black', 'M/Silver'].map((name) => ({ name, sku: name }))
+  const { data } = await shelveSizes(id, 'Summer-dress', sizes)
   for (const variant_id of data.variant_ids) await sell([{ variant_id, quantity: 1 }], 55)
   const searches = [
     'dress black',
