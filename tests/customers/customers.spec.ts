@@ -140,7 +140,7 @@ test('an online customer’s email address is changed only after a question', as
     .single()
     .throwOnError()
   const order = {
-    order_number: 'WEB-1',
+    order_number: store.id,
     total_amount: 40,
     customer_id: nia.id,
     customer_email: 'nia@mail.test',

@@ -86,6 +86,9 @@ test('a failed load shows no figures, and a retry brings them', async ({ page })
 
 test('a dashboard that stays open shows what has been sold since', async ({ page }) => {
   const store = await openStore()
+  // The held clock tells the time of the browser's zone only, where it may be tomorrow already.
+  const service = connect(keys().service)
+  await service.from('stores').update({ timezone: 'Africa/Nairobi' }).eq('id', store.id).throwOnError()
   const goods = await shelve(store, [{ name: 'Mug', price: 100 }])
   await sellForCash(store, goods('Mug'), 100, { total: 100 })
   await page.clock.install()
