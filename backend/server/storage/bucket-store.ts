@@ -12,6 +12,9 @@ const ATTEMPTS = 3
 const PAUSE_MS = 200
 /** Until it begins to answer; sending and receiving a large file may take longer. */
 const PATIENCE_MS = 20_000
+/** A browser loads few things at once: while it waits for pictures, its till can't sell. */
+const READING_PATIENCE_MS = 5000
+const READ_AGAIN_AFTER_MS = 15_000
 
 class Refused extends Error {
   constructor(
@@ -23,16 +26,26 @@ class Refused extends Error {
   }
 }
 
+class Silence extends Error {
+  constructor() {
+    super('The bucket does not answer')
+  }
+}
+
 /** A bucket that speaks S3, whoever runs it. */
 export function bucketStore({ url, keyId, secretKey, region }: BucketSettings): FileStore {
   const client = new AwsClient({ accessKeyId: keyId, secretAccessKey: secretKey, service: 's3', region })
   const addressOf = (file: string) => `${url}/${file}`
+  let silentUntil = 0
 
   async function send(file: string, init: RequestInit): Promise<Response> {
     const request = await client.sign(addressOf(file), init)
     if (init.body) return fetch(request)
     const patience = new AbortController()
-    const timer = setTimeout(() => patience.abort(new Error('The bucket does not answer')), PATIENCE_MS)
+    const timer = setTimeout(
+      () => patience.abort(new Silence()),
+      init.method === 'GET' ? READING_PATIENCE_MS : PATIENCE_MS,
+    )
     return fetch(request, { signal: patience.signal }).finally(() => clearTimeout(timer))
   }
 
@@ -40,7 +53,9 @@ export function bucketStore({ url, keyId, secretKey, region }: BucketSettings): 
   async function requestObject(file: string, init: RequestInit): Promise<Response | null> {
     for (let attempt = 1; ; attempt++) {
       const answer = await send(file, init).catch((error: unknown) => {
-        if (attempt === ATTEMPTS) throw error
+        const isReadInVain = init.method === 'GET' && error instanceof Silence
+        if (isReadInVain) silentUntil = performance.now() + READ_AGAIN_AFTER_MS
+        if (isReadInVain || attempt === ATTEMPTS) throw error
       })
       if (answer?.ok) return answer
       if (answer?.status === 404 && init.method !== 'PUT') {
@@ -60,6 +75,7 @@ export function bucketStore({ url, keyId, secretKey, region }: BucketSettings): 
     },
     has: async (file) => (await requestObject(file, { method: 'HEAD' })) !== null,
     read: async (file, range) => {
+      if (performance.now() < silentUntil) throw new Silence()
       const headers: HeadersInit = range ? { range: `bytes=${range.start}-${range.end}` } : {}
       return (await requestObject(file, { method: 'GET', headers }))?.body ?? null
     },

@@ -5,7 +5,7 @@ import { openBucket } from '../../testing/bucket.ts'
 import { moveClock, runJobs } from '../../testing/jobs.ts'
 import { postAs } from '../../testing/post-as.ts'
 import { openShop } from '../../testing/shops.ts'
-import { tryBucket } from './bucket-store.ts'
+import { bucketStore, tryBucket } from './bucket-store.ts'
 import { storageFolder } from './folder-store.ts'
 import { moveFiles } from './move-files.ts'
 import { settleUploads } from './storage.jobs.ts'
@@ -88,6 +88,24 @@ test('a browser sends its file straight to the bucket, and only the one that was
   await runJobs(backend, { schedules: [settleUploads] })
   expect(await usedBytes()).toEqual({ storage_bytes: TEXT.length })
   expect((await backend.fetch(public_url)).status).toBe(200)
+})
+
+test('pictures are waited for only once while the bucket says nothing', async () => {
+  const store = bucketStore(bucket.settings)
+  bucket.state.isSilent = true
+  const before = bucket.state.requests
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  try {
+    const read = expect(store.read('one')).rejects.toThrow('does not answer')
+    await vi.waitFor(() => expect(bucket.state.requests).toBe(before + 1))
+    vi.runAllTimers()
+    await read
+  } finally {
+    vi.useRealTimers()
+    bucket.state.isSilent = false
+  }
+  await expect(store.read('two')).rejects.toThrow('does not answer')
+  expect(bucket.state.requests).toBe(before + 1)
 })
 
 test('a start with a wrong key to the bucket ends, and one while the bucket is down does not', async () => {
