@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { openAsBlob } from 'node:fs'
-import { rm, writeFile } from 'node:fs/promises'
+import { readFile, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { AwsClient } from 'aws4fetch'
@@ -124,5 +124,19 @@ export async function tryBucket({ bucket, dataDir, publicUrl }: Settings): Promi
   if (!preflight?.headers.has('access-control-allow-origin'))
     console.error(
       `Nobody can upload pictures at ${origin} yet: the bucket's CORS rules must allow PUT with the header content-type.`,
+    )
+}
+
+/** Once files have gone to a bucket, a start without it would show none of them, and keep new ones where it finds none later. */
+export async function keepToBucket({ bucket, dataDir }: Pick<Settings, 'bucket' | 'dataDir'>): Promise<void> {
+  const mark = join(dataDir, 'files-in-bucket.txt')
+  const place = await readFile(mark, 'utf8').then(
+    (text) => text.trim(),
+    () => null,
+  )
+  if (bucket && place !== bucket.url) await writeFile(mark, `${bucket.url}\n`)
+  if (!bucket && place !== null)
+    throw new StartError(
+      `Pictures and other files are in the bucket ${place}: set BUCKET_URL to it. To begin anew in ${dataDir}, delete ${mark}.`,
     )
 }

@@ -5,7 +5,7 @@ import { openBucket } from '../../testing/bucket.ts'
 import { moveClock, runJobs } from '../../testing/jobs.ts'
 import { postAs } from '../../testing/post-as.ts'
 import { openShop } from '../../testing/shops.ts'
-import { bucketStore, tryBucket } from './bucket-store.ts'
+import { bucketStore, keepToBucket, tryBucket } from './bucket-store.ts'
 import { storageFolder } from './folder-store.ts'
 import { moveFiles } from './move-files.ts'
 import { settleUploads } from './storage.jobs.ts'
@@ -85,6 +85,10 @@ test('a browser sends its file straight to the bucket, and only the one that was
   await addressFor(1000)
   expect(await usedBytes()).toEqual({ storage_bytes: TEXT.length + 1000 })
   await moveClock(backend, '3 hours')
+  const withoutBucket = await openSecondProcess(backend)
+  await runJobs(withoutBucket, { schedules: [settleUploads] })
+  expect(await usedBytes()).toEqual({ storage_bytes: TEXT.length + 1000 })
+  await moveClock(backend, '1 hour')
   await runJobs(backend, { schedules: [settleUploads] })
   expect(await usedBytes()).toEqual({ storage_bytes: TEXT.length })
   expect((await backend.fetch(public_url)).status).toBe(200)
@@ -117,4 +121,12 @@ test('a start with a wrong key to the bucket ends, and one while the bucket is d
   bucket.state.isDown = true
   await tryBucket(backend.settings)
   expect(logged).toHaveBeenCalled()
+})
+
+test('a start without the bucket that has the files is refused', async () => {
+  const { settings } = backend
+  await keepToBucket(settings)
+  await expect(keepToBucket({ ...settings, bucket: null })).rejects.toThrow(
+    `${bucket.settings.url}: set BUCKET_URL`,
+  )
 })
