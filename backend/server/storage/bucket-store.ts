@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { AwsClient } from 'aws4fetch'
 import { logFailure } from '../log.ts'
+import { isSilent, noteSilence } from '../providers/silent-services.ts'
 import { type BucketSettings, type Settings, StartError } from '../settings.ts'
 import type { FileStore } from './file-store.ts'
 
@@ -14,7 +15,7 @@ const PAUSE_MS = 200
 const PATIENCE_MS = 20_000
 /** A browser loads few things at once: while it waits for pictures, its till can't sell. */
 const READING_PATIENCE_MS = 5000
-const READ_AGAIN_AFTER_MS = 15_000
+const REST_MS = 15_000
 
 class Refused extends Error {
   constructor(
@@ -36,7 +37,7 @@ class Silence extends Error {
 export function bucketStore({ url, keyId, secretKey, region }: BucketSettings): FileStore {
   const client = new AwsClient({ accessKeyId: keyId, secretAccessKey: secretKey, service: 's3', region })
   const addressOf = (file: string) => `${url}/${file}`
-  let silentUntil = 0
+  let heardAt = 0
 
   async function send(file: string, init: RequestInit): Promise<Response> {
     const request = await client.sign(addressOf(file), init)
@@ -52,11 +53,13 @@ export function bucketStore({ url, keyId, secretKey, region }: BucketSettings): 
   /** Null where there is no such file. All that is asked here can be repeated. */
   async function requestObject(file: string, init: RequestInit): Promise<Response | null> {
     for (let attempt = 1; ; attempt++) {
+      const beganAt = performance.now()
       const answer = await send(file, init).catch((error: unknown) => {
-        const isReadInVain = init.method === 'GET' && error instanceof Silence
-        if (isReadInVain) silentUntil = performance.now() + READ_AGAIN_AFTER_MS
+        const isReadInVain = init.method === 'GET' && error instanceof Silence && heardAt < beganAt
+        if (isReadInVain) noteSilence(url, REST_MS)
         if (isReadInVain || attempt === ATTEMPTS) throw error
       })
+      if (answer) heardAt = performance.now()
       if (answer?.ok) return answer
       if (answer?.status === 404 && init.method !== 'PUT') {
         await answer.body?.cancel()
@@ -75,7 +78,7 @@ export function bucketStore({ url, keyId, secretKey, region }: BucketSettings): 
     },
     has: async (file) => (await requestObject(file, { method: 'HEAD' })) !== null,
     read: async (file, range) => {
-      if (performance.now() < silentUntil) throw new Silence()
+      if (isSilent(url)) throw new Silence()
       const headers: HeadersInit = range ? { range: `bytes=${range.start}-${range.end}` } : {}
       return (await requestObject(file, { method: 'GET', headers }))?.body ?? null
     },

@@ -95,7 +95,7 @@ test('a browser sends its file straight to the bucket, and only the one that was
 })
 
 test('pictures are waited for only once while the bucket says nothing', async () => {
-  const store = bucketStore(bucket.settings)
+  const store = bucketStore({ ...bucket.settings, url: `${bucket.settings.url}/silent` })
   bucket.state.isSilent = true
   const before = bucket.state.requests
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
