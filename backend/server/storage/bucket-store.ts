@@ -13,8 +13,11 @@ const ATTEMPTS = 3
 const PAUSE_MS = 200
 /** Until it begins to answer; sending and receiving a large file may take longer. */
 const PATIENCE_MS = 20_000
-/** A browser loads few things at once: while it waits for pictures, its till can't sell. */
-const READING_PATIENCE_MS = 5000
+/**
+ * For what holds up sales: a browser loads few things at once, so that its till waits behind the pictures, and a start
+ * everybody.
+ */
+const BRIEF_PATIENCE_MS = 5000
 const REST_MS = 15_000
 
 class Refused extends Error {
@@ -45,7 +48,7 @@ export function bucketStore({ url, keyId, secretKey, region }: BucketSettings): 
     const patience = new AbortController()
     const timer = setTimeout(
       () => patience.abort(new Silence()),
-      init.method === 'GET' ? READING_PATIENCE_MS : PATIENCE_MS,
+      init.method === 'GET' ? BRIEF_PATIENCE_MS : PATIENCE_MS,
     )
     return fetch(request, { signal: patience.signal }).finally(() => clearTimeout(timer))
   }
@@ -104,9 +107,11 @@ export async function tryBucket({ bucket, dataDir, publicUrl }: Settings): Promi
   const name = `test-${randomUUID()}`
   const temporary = join(dataDir, name)
   await writeFile(temporary, '')
+  const silence = new Promise<never>((_, reject) => {
+    setTimeout(() => reject(new Silence()), BRIEF_PATIENCE_MS).unref()
+  })
   try {
-    await store.keep(temporary, name)
-    await store.remove(name)
+    await Promise.race([store.keep(temporary, name).then(() => store.remove(name)), silence])
   } catch (error) {
     if (error instanceof Refused && error.status < 500)
       throw new StartError(`BUCKET_URL must be a bucket that takes files. ${error.message}`)

@@ -94,22 +94,29 @@ test('a browser sends its file straight to the bucket, and only the one that was
   expect((await backend.fetch(public_url)).status).toBe(200)
 })
 
-test('pictures are waited for only once while the bucket says nothing', async () => {
-  const store = bucketStore({ ...bucket.settings, url: `${bucket.settings.url}/silent` })
-  bucket.state.isSilent = true
+/** Waits in no time for a bucket that takes one request and says nothing. */
+async function withoutAnswer<Result>(ask: () => Promise<Result>): Promise<Result> {
   const before = bucket.state.requests
+  bucket.state.isSilent = true
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   try {
-    const read = expect(store.read('one')).rejects.toThrow('does not answer')
+    const outcome = ask()
+    outcome.catch(() => {})
     await vi.waitFor(() => expect(bucket.state.requests).toBe(before + 1))
     vi.runAllTimers()
-    await read
+    return await outcome
   } finally {
     vi.useRealTimers()
     bucket.state.isSilent = false
   }
+}
+
+test('pictures are waited for only once while the bucket says nothing', async () => {
+  const store = bucketStore({ ...bucket.settings, url: `${bucket.settings.url}/silent` })
+  await expect(withoutAnswer(() => store.read('one'))).rejects.toThrow('does not answer')
+  const before = bucket.state.requests
   await expect(store.read('two')).rejects.toThrow('does not answer')
-  expect(bucket.state.requests).toBe(before + 1)
+  expect(bucket.state.requests).toBe(before)
 })
 
 test('a start with a wrong key to the bucket ends, and one while the bucket is down does not', async () => {
@@ -118,9 +125,11 @@ test('a start with a wrong key to the bucket ends, and one while the bucket is d
   expect(logged).not.toHaveBeenCalled()
   const wrong = { ...backend.settings, bucket: { ...bucket.settings, secretKey: 'hidden' } }
   await expect(tryBucket(wrong)).rejects.toThrow(/^BUCKET_URL (?!.*hidden).*SignatureDoesNotMatch/)
+  await withoutAnswer(() => tryBucket(backend.settings))
+  expect(logged).toHaveBeenCalledTimes(1)
   bucket.state.isDown = true
   await tryBucket(backend.settings)
-  expect(logged).toHaveBeenCalled()
+  expect(logged).toHaveBeenCalledTimes(2)
 })
 
 test('a start without the bucket that has the files is refused', async () => {
