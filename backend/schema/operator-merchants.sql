@@ -82,6 +82,7 @@ select o.id, o.po_number, o.store_id, c.name as customer_name, o.total, o.create
   ) as paid
 from b2b_purchase_orders o join b2b_buyer_accounts a on a.id = o.buyer_account_id join customers c on c.id = a.customer_id
 where o.environment = 'production' and o.status <> 'cancelled'
+  and not exists (select from b2b_invoices i where i.purchase_order_id = o.id having bool_and(i.status = 'void'))
   and (select mode from deployment_config where id = 1) = 'supplier';
 
 /**
