@@ -856,6 +856,16 @@ begin
 end $$;
 select app.callable('reject_return_item');
 
+/** In which condition goods come back online is seen only once they arrive, which is after they were approved. */
+create function set_return_item_condition(p_return_id uuid, p_store_id uuid, p_item_id uuid, p_condition text) returns void
+language plpgsql security definer set search_path = public as $$
+begin
+  perform app.open_return(p_store_id, p_return_id);
+  update return_items set condition = p_condition where id = p_item_id and return_id = p_return_id;
+  if not found then raise exception 'This item is not part of the return.'; end if;
+end $$;
+select app.callable('set_return_item_condition');
+
 -- == settling ==
 
 /** What the approved items come to. Refuses a return that can't be settled, and locks its purchase. */
@@ -1217,7 +1227,10 @@ comment on function preview_return is '{{
   is_posted: boolean; was_refunded: boolean; by_platform: boolean; refunded_before: number; is_online: boolean
 }}';
 
-/** Notes what each payment of the purchase sends back. Cash is handed over at once, the rest is `to_send`. */
+/**
+ * Notes what each payment of the purchase sends back. Cash is handed over at once, but not to who bought online. The rest is
+ * `to_send`.
+ */
 create function app.add_return_refunds(request returns, amount numeric, out to_send numeric, out in_cash numeric, out providers text[])
 language sql set search_path = public as $$
   with new_refunds as (
@@ -1225,16 +1238,16 @@ language sql set search_path = public as $$
     -- What was charged is shared out over all refunds of a payment, so that rounding never gives back more.
     select request.store_id, request.id, part, payment.charged - earlier.charged, payment.currency, provider,
       coalesce((select app.is_paid_to_platform(o) from online_orders o where o.id = request.online_order_id), false), reference,
-      case when provider = 'cash' then now() end
+      case when provider = 'cash' and request.online_order_id is null then now() end
     from app.refund_parts(request, amount) p, lateral (
       select coalesce(sum(r.amount), 0) as amount, coalesce(sum(r.charged), 0) as charged from refunds r
       where r.store_id = request.store_id and (r.provider, r.reference) = (p.provider, p.reference) and r.charged is not null
     ) earlier, app.as_charged(request.store_id, reference, earlier.amount + part) payment where part > 0
-    returning refunds.provider, refunds.amount
+    returning refunds.provider, refunds.amount, refunds.sent_at
   )
-  select coalesce(sum(new_refunds.amount) filter (where provider <> 'cash'), 0),
-    coalesce(sum(new_refunds.amount) filter (where provider = 'cash'), 0),
-    array_agg(distinct provider) filter (where provider <> 'cash')
+  select coalesce(sum(new_refunds.amount) filter (where sent_at is null), 0),
+    coalesce(sum(new_refunds.amount) filter (where sent_at is not null), 0),
+    array_agg(distinct provider) filter (where sent_at is null)
   from new_refunds
 $$;
 
@@ -1278,7 +1291,7 @@ begin
     lines := app.issue_return_credit(request);
   else
     to_gift_card := gift.share;
-    if lower(payment.provider) <> 'cash' then
+    if lower(payment.provider) <> 'cash' or request.online_order_id is not null then
       select r.to_send, r.in_cash, r.providers into to_send, in_cash, providers
       from app.add_return_refunds(request, amount - to_gift_card) r;
     end if;
@@ -1479,7 +1492,10 @@ begin
   update returns set credit_offer_status = case when accepts then 'accepted' else 'refund_requested' end
   where id = return_key and status = 'approved' and credit_offer_status = 'pending'
   returning * into request;
-  if found and accepts then perform app.issue_return_credit(request); end if;
+  if not found then return; end if;
+  if accepts then perform app.issue_return_credit(request);
+  else perform app.notify(request.store_id, 'store_credit_declined', request.id);
+  end if;
 end $$;
 
 /**
