@@ -183,6 +183,9 @@ test('who is dismissed or lowered, or may no longer manage people, leaves no inv
   const lowered = await join('lo@mail.example', 'admin')
   await invite('lo.again@mail.example', 'manager', lowered.client)
   const ownManager = lastToken()
+  const inactive = await join('in@mail.example')
+  await invite('in.again@mail.example', 'cashier', inactive.client)
+  const whileInactive = lastToken()
 
   await owner.from('user_stores').delete().eq('user_id', dismissed.id).throwOnError()
   await owner.from('user_stores').update({ role: 'cashier' }).eq('user_id', demoted.id).throwOnError()
@@ -191,6 +194,9 @@ test('who is dismissed or lowered, or may no longer manage people, leaves no inv
 
   await owner.from('user_stores').update({ role: 'manager' }).eq('user_id', lowered.id).throwOnError()
   expect(await accept(ownManager)).toMatchObject({ message: 'revoked' })
+
+  await owner.from('users').update({ status: 'inactive' }).eq('id', inactive.id).throwOnError()
+  expect(await accept(whileInactive)).toMatchObject({ message: 'revoked' })
 })
 
 test('an invitation ends when its person is added or activated by hand, so that it lets nobody back in', async () => {

@@ -389,6 +389,8 @@ begin
 end $$;
 create trigger drop_connect_codes after delete or update of is_active, role, permissions on user_stores
   for each row execute function app.drop_connect_codes();
+create trigger drop_connect_codes after update of status on users
+  for each row when (old.status = 'active' and new.status = 'inactive') execute function app.drop_connect_codes();
 
 /** Disabling the endpoint also ends the retries that deleting it would leave running. */
 create function app.end_connection_webhook() returns trigger language plpgsql set search_path = public as $$

@@ -104,6 +104,17 @@ end $$;
 create trigger revoke_invitations after delete or update of is_active, role, permissions on user_stores
   for each row execute function app.revoke_invitations_of();
 
+/** A store also dismisses people by deactivating their account, which leaves their membership as it is. */
+create function app.revoke_invitations_of_inactive() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  update user_invitations set status = 'revoked'
+  where invited_by = new.id and status = 'pending' and not app.owns(new.id, store_id);
+  return null;
+end $$;
+create trigger revoke_invitations after update of status on users for each row
+  when (old.status = 'active' and new.status = 'inactive') execute function app.revoke_invitations_of_inactive();
+
 /** Whoever was added or activated by hand has joined: their link would let them in again once they are dismissed. */
 create function app.close_invitation() returns trigger
 language plpgsql security definer set search_path = public as $$

@@ -6,7 +6,7 @@ import { databaseFolder, openDatabase } from './database/open-database.ts'
 import { agreeOnKeys } from './keys.ts'
 import { choosePort } from './listen.ts'
 import { readSettings, refuseOpenDemo, StartError } from './settings.ts'
-import { tryBucket } from './storage/bucket-store.ts'
+import { keepToBucket, tryBucket } from './storage/bucket-store.ts'
 
 /** The embedded database can't open without room for a further segment of its write-ahead log. */
 const NEEDED_ROOM = 16 * 1024 * 1024
@@ -39,6 +39,7 @@ async function run(clientBuilt: Promise<void> | undefined): Promise<void> {
   try {
     const keys = await agreeOnKeys(settings, database, fresh)
     await tryBucket(settings)
+    await keepToBucket(settings)
     const [{ serve }, { createMailer }] = await serverModules
     await serve({ database, settings, keys, sendMail: createMailer(settings) }, fresh, unlock, clientBuilt)
   } catch (error) {

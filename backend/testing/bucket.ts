@@ -45,7 +45,7 @@ function isSigned({ method, url = '', headers }: IncomingMessage): boolean {
 /** A bucket that speaks S3, as far as the server and browsers ask it. */
 export async function openBucket(port = 0) {
   const files = new Map<string, Buffer>()
-  const state = { isDown: false }
+  const state = { isDown: false, isSilent: false, requests: 0 }
   const server = createServer(async (request, response) => {
     const content = await buffer(request)
     const name = new URL(request.url ?? '', 'http://bucket').pathname
@@ -54,6 +54,8 @@ export async function openBucket(port = 0) {
     response.setHeader('access-control-allow-headers', 'content-type')
     response.setHeader('access-control-allow-methods', 'PUT')
     if (request.method === 'OPTIONS') return end(200)
+    state.requests++
+    if (state.isSilent) return
     if (state.isDown) return end(503)
     if (!isSigned(request)) return end(403, '<Error><Code>SignatureDoesNotMatch</Code></Error>')
     if (request.method === 'PUT') return end(200, void files.set(name, content))

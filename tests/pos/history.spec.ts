@@ -160,6 +160,8 @@ for (const [timezoneId, offset] of [
       await expect(dates).toHaveText(['May 10, 2024, 11:59 PM', 'May 10, 2024, 12:00 AM'])
       await page.getByLabel('Start time').fill('23:59')
       await expect(dates).toHaveText(['May 10, 2024, 11:59 PM'])
+      await page.getByLabel('End time').fill('02:00')
+      await expect(page.getByText('For a shift over midnight')).toBeVisible()
     })
   })
 }

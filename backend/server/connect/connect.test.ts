@@ -398,9 +398,15 @@ test('a cashier, a foreign redirect address, and a used, misdirected or old code
   const token = await addEmployee(backend, shop, 'developer')
   const atWork = `store_id = '${shop.id}' and role = 'developer'`
   await backend.database.query(`update user_stores set permissions = '["manage_api_keys"]' where ${atWork}`)
-  const dismissed = await codeFor({}, { id: shop.id, token })
-  await backend.database.query(`delete from user_stores where ${atWork}`)
-  expect(await exchange(dismissed)).toEqual(refusal('invalid_grant'))
+  for (const dismissal of [
+    `update users set status = 'inactive' where id in (select user_id from user_stores where ${atWork})`,
+    `delete from user_stores where ${atWork}`,
+  ]) {
+    const dismissed = await codeFor({}, { id: shop.id, token })
+    await backend.database.query(dismissal)
+    expect(await exchange(dismissed)).toEqual(refusal('invalid_grant'))
+    await backend.database.query(`update users set status = 'active' where status = 'inactive'`)
+  }
 
   const [code, old] = [await codeFor(), await codeFor()]
   expect(await other.exchange(code)).toEqual(refusal('invalid_grant'))

@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto'
 import { openAsBlob } from 'node:fs'
-import { rm, writeFile } from 'node:fs/promises'
+import { readFile, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { AwsClient } from 'aws4fetch'
 import { logFailure } from '../log.ts'
+import { isSilent, noteSilence } from '../providers/silent-services.ts'
 import { type BucketSettings, type Settings, StartError } from '../settings.ts'
 import type { FileStore } from './file-store.ts'
 
@@ -12,6 +13,12 @@ const ATTEMPTS = 3
 const PAUSE_MS = 200
 /** Until it begins to answer; sending and receiving a large file may take longer. */
 const PATIENCE_MS = 20_000
+/**
+ * For what holds up sales: a browser loads few things at once, so that its till waits behind the pictures, and a start
+ * everybody.
+ */
+const BRIEF_PATIENCE_MS = 5000
+const REST_MS = 15_000
 
 class Refused extends Error {
   constructor(
@@ -23,25 +30,39 @@ class Refused extends Error {
   }
 }
 
+class Silence extends Error {
+  constructor() {
+    super('The bucket does not answer')
+  }
+}
+
 /** A bucket that speaks S3, whoever runs it. */
 export function bucketStore({ url, keyId, secretKey, region }: BucketSettings): FileStore {
   const client = new AwsClient({ accessKeyId: keyId, secretAccessKey: secretKey, service: 's3', region })
   const addressOf = (file: string) => `${url}/${file}`
+  let heardAt = 0
 
   async function send(file: string, init: RequestInit): Promise<Response> {
     const request = await client.sign(addressOf(file), init)
     if (init.body) return fetch(request)
     const patience = new AbortController()
-    const timer = setTimeout(() => patience.abort(new Error('The bucket does not answer')), PATIENCE_MS)
+    const timer = setTimeout(
+      () => patience.abort(new Silence()),
+      init.method === 'GET' ? BRIEF_PATIENCE_MS : PATIENCE_MS,
+    )
     return fetch(request, { signal: patience.signal }).finally(() => clearTimeout(timer))
   }
 
   /** Null where there is no such file. All that is asked here can be repeated. */
   async function requestObject(file: string, init: RequestInit): Promise<Response | null> {
     for (let attempt = 1; ; attempt++) {
+      const beganAt = performance.now()
       const answer = await send(file, init).catch((error: unknown) => {
-        if (attempt === ATTEMPTS) throw error
+        const isReadInVain = init.method === 'GET' && error instanceof Silence && heardAt < beganAt
+        if (isReadInVain) noteSilence(url, REST_MS)
+        if (isReadInVain || attempt === ATTEMPTS) throw error
       })
+      if (answer) heardAt = performance.now()
       if (answer?.ok) return answer
       if (answer?.status === 404 && init.method !== 'PUT') {
         await answer.body?.cancel()
@@ -60,6 +81,7 @@ export function bucketStore({ url, keyId, secretKey, region }: BucketSettings): 
     },
     has: async (file) => (await requestObject(file, { method: 'HEAD' })) !== null,
     read: async (file, range) => {
+      if (isSilent(url)) throw new Silence()
       const headers: HeadersInit = range ? { range: `bytes=${range.start}-${range.end}` } : {}
       return (await requestObject(file, { method: 'GET', headers }))?.body ?? null
     },
@@ -85,9 +107,11 @@ export async function tryBucket({ bucket, dataDir, publicUrl }: Settings): Promi
   const name = `test-${randomUUID()}`
   const temporary = join(dataDir, name)
   await writeFile(temporary, '')
+  const silence = new Promise<never>((_, reject) => {
+    setTimeout(() => reject(new Silence()), BRIEF_PATIENCE_MS).unref()
+  })
   try {
-    await store.keep(temporary, name)
-    await store.remove(name)
+    await Promise.race([store.keep(temporary, name).then(() => store.remove(name)), silence])
   } catch (error) {
     if (error instanceof Refused && error.status < 500)
       throw new StartError(`BUCKET_URL must be a bucket that takes files. ${error.message}`)
@@ -108,5 +132,19 @@ export async function tryBucket({ bucket, dataDir, publicUrl }: Settings): Promi
   if (!preflight?.headers.has('access-control-allow-origin'))
     console.error(
       `Nobody can upload pictures at ${origin} yet: the bucket's CORS rules must allow PUT with the header content-type.`,
+    )
+}
+
+/** Once files have gone to a bucket, a start without it would show none of them, and keep new ones where it finds none later. */
+export async function keepToBucket({ bucket, dataDir }: Pick<Settings, 'bucket' | 'dataDir'>): Promise<void> {
+  const mark = join(dataDir, 'files-in-bucket.txt')
+  const place = await readFile(mark, 'utf8').then(
+    (text) => text.trim(),
+    () => null,
+  )
+  if (bucket && place !== bucket.url) await writeFile(mark, `${bucket.url}\n`)
+  if (!bucket && place !== null)
+    throw new StartError(
+      `Pictures and other files are in the bucket ${place}: set BUCKET_URL to it. To begin anew in ${dataDir}, delete ${mark}.`,
     )
 }

@@ -5,7 +5,7 @@ import { openBucket } from '../../testing/bucket.ts'
 import { moveClock, runJobs } from '../../testing/jobs.ts'
 import { postAs } from '../../testing/post-as.ts'
 import { openShop } from '../../testing/shops.ts'
-import { tryBucket } from './bucket-store.ts'
+import { bucketStore, keepToBucket, tryBucket } from './bucket-store.ts'
 import { storageFolder } from './folder-store.ts'
 import { moveFiles } from './move-files.ts'
 import { settleUploads } from './storage.jobs.ts'
@@ -85,9 +85,38 @@ test('a browser sends its file straight to the bucket, and only the one that was
   await addressFor(1000)
   expect(await usedBytes()).toEqual({ storage_bytes: TEXT.length + 1000 })
   await moveClock(backend, '3 hours')
+  const withoutBucket = await openSecondProcess(backend)
+  await runJobs(withoutBucket, { schedules: [settleUploads] })
+  expect(await usedBytes()).toEqual({ storage_bytes: TEXT.length + 1000 })
+  await moveClock(backend, '1 hour')
   await runJobs(backend, { schedules: [settleUploads] })
   expect(await usedBytes()).toEqual({ storage_bytes: TEXT.length })
   expect((await backend.fetch(public_url)).status).toBe(200)
+})
+
+/** Waits in no time for a bucket that takes one request and says nothing. */
+async function withoutAnswer<Result>(ask: () => Promise<Result>): Promise<Result> {
+  const before = bucket.state.requests
+  bucket.state.isSilent = true
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  try {
+    const outcome = ask()
+    outcome.catch(() => {})
+    await vi.waitFor(() => expect(bucket.state.requests).toBe(before + 1))
+    vi.runAllTimers()
+    return await outcome
+  } finally {
+    vi.useRealTimers()
+    bucket.state.isSilent = false
+  }
+}
+
+test('pictures are waited for only once while the bucket says nothing', async () => {
+  const store = bucketStore({ ...bucket.settings, url: `${bucket.settings.url}/silent` })
+  await expect(withoutAnswer(() => store.read('one'))).rejects.toThrow('does not answer')
+  const before = bucket.state.requests
+  await expect(store.read('two')).rejects.toThrow('does not answer')
+  expect(bucket.state.requests).toBe(before)
 })
 
 test('a start with a wrong key to the bucket ends, and one while the bucket is down does not', async () => {
@@ -96,7 +125,17 @@ test('a start with a wrong key to the bucket ends, and one while the bucket is d
   expect(logged).not.toHaveBeenCalled()
   const wrong = { ...backend.settings, bucket: { ...bucket.settings, secretKey: 'hidden' } }
   await expect(tryBucket(wrong)).rejects.toThrow(/^BUCKET_URL (?!.*hidden).*SignatureDoesNotMatch/)
+  await withoutAnswer(() => tryBucket(backend.settings))
+  expect(logged).toHaveBeenCalledTimes(1)
   bucket.state.isDown = true
   await tryBucket(backend.settings)
-  expect(logged).toHaveBeenCalled()
+  expect(logged).toHaveBeenCalledTimes(2)
+})
+
+test('a start without the bucket that has the files is refused', async () => {
+  const { settings } = backend
+  await keepToBucket(settings)
+  await expect(keepToBucket({ ...settings, bucket: null })).rejects.toThrow(
+    `${bucket.settings.url}: set BUCKET_URL`,
+  )
 })

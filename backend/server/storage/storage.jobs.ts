@@ -16,6 +16,8 @@ export const settleUploads = defineSchedule({
   name: 'storage.settle-uploads',
   every: 'hour',
   run: async ({ backend: { database, settings } }) => {
+    // A process without the bucket would find none of its files.
+    if (!settings.bucket) return
     const due = await database.query<{ id: string; file: string }>(
       'select id, file from app.files where awaited_until < app.now() order by awaited_until limit $1',
       [BATCH],

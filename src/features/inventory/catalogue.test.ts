@@ -36,7 +36,11 @@ beforeAll(async () => {
     ],
     shop.id,
   )
-  await createProductWithAllVariants({ name: 'Bowl' }, [{ price, sku: 'BWL', threshold: 4 }], shop.id)
+  await createProductWithAllVariants(
+    { name: 'Bowl' },
+    [{ price, sku: 'BWL', threshold: 4, barcode: '0602004061256' }],
+    shop.id,
+  )
   await createProductWithAllVariants(
     { name: '=Mug' },
     [{ price, sku: 'MUG', tracking_mode: 'barcode', scannedBarcodes: ['U1', 'U2'] }],
@@ -63,7 +67,11 @@ test.each<[Partial<CatalogueFilter>, string, string]>([
   [{}, 'BWL CUP-S CUP-L MUG', 'BWL CUP-S×2 MUG'],
   [{ search: ' cup-' }, 'CUP-S CUP-L', 'CUP-S×2'],
   [{ search: 'mug' }, 'MUG', 'MUG'],
-  [{ search: 'cup large' }, 'CUP-L', 'CUP-L'],
+  [{ search: 'large cúp' }, 'CUP-L', 'CUP-L'],
+  // A delivery is found by scanning it, also with a scanner that leaves out the first zero.
+  [{ search: '0602004061256' }, 'BWL', 'BWL'],
+  [{ search: '602004061256' }, 'BWL', 'BWL'],
+  [{ search: '256' }, '', ''],
   [{ search: 'default' }, '', ''],
   [{ stock: 'low' }, 'BWL CUP-S', 'BWL CUP-S'],
   [{ stock: 'out' }, 'BWL', 'BWL'],
@@ -128,7 +136,7 @@ describe('an export', () => {
     expect(file.name).toMatch(/^inventory_export_\d{4}-\d\d-\d\d\.csv$/)
     expect((await file.text()).split('\n')).toEqual([
       'Product Name,Price,Description,Barcode,Online Enabled',
-      'Bowl,12.5,,,true',
+      'Bowl,12.5,,0602004061256,true',
       'Cup,12.5,"Small, fine",,true',
       'Cup,12.5,"Small, fine",,true',
       `'=Mug,12.5,,"U1, U2",true`,

@@ -1,5 +1,7 @@
+import { namesCode } from '@/services/products/barcode-types'
 import type { InventoryItem } from '@/services/products/product-records'
 import { inSizeOrder } from '@/services/products/size-order'
+import { matchesSearch } from '@/ui/matches-search'
 
 export const INVENTORY_PAGE_SIZE = 20
 
@@ -75,12 +77,11 @@ export function getVisibleProducts(
   { search, category, stock }: CatalogueFilter,
   showVariants: boolean,
 ): CatalogueEntry[] {
-  const searchText = search.trim().toLowerCase()
   const matchingItems = items.filter(
     (item) =>
       (category === 'all' || item.category_id === category) &&
       HOLDS_STOCK[stock](item) &&
-      (titleOf(item).toLowerCase().includes(searchText) || item.sku.toLowerCase().includes(searchText)),
+      (matchesSearch([titleOf(item), item.sku], search) || namesCode(search, [item.barcode, item.gtin])),
   )
   return showVariants
     ? inSizeOrder(matchingItems).map((item) => ({ item, variant_count: 1, hasVariants: item.has_variants }))

@@ -45,3 +45,12 @@ export const SCANNED = /^\d{8,14}$/
 
 /** Whether a spreadsheet has saved the code as "4.00638E+12", and after that as 4006380000000. */
 export const isRoundedCode = (code: string): boolean => /^[1-9]\d{5}0{6,8}$/.test(code)
+
+/**
+ * Whether a search is one of these codes or its end: a scanner leaves out the first zeros of some, and a short number is part of
+ * too many.
+ */
+export const namesCode = (search: string, codes: readonly (string | null | undefined)[]): boolean => {
+  const code = search.trim().toLowerCase()
+  return code.length > 5 && codes.some((one) => one?.toLowerCase().endsWith(code))
+}

@@ -7,7 +7,7 @@ const bought = { total_purchases: 0, transaction_count: 0, total_spent: 0, last_
 test.each<[Partial<CustomerFilters>, string]>([
   [{ search: '  ' }, 'ab'],
   [{ search: 'ADA ' }, 'a'],
-  [{ search: 'ben ' }, ''],
+  [{ search: 'costa joao ' }, 'b'],
   [{ search: '0712' }, 'b'],
   [{ status: 'inactive' }, 'b'],
   [{ segment: 'Lost' }, 'a'],
@@ -16,7 +16,7 @@ test.each<[Partial<CustomerFilters>, string]>([
   const matchingCustomers = filterCustomers(
     [
       { ...bought, id: 'a', name: 'Ada Obi', status: 'active', rfm_segment: 'Lost' },
-      { ...bought, id: 'b', name: 'Ben', status: 'inactive', phone: '0712', email: null },
+      { ...bought, id: 'b', name: 'João Costa', status: 'inactive', phone: '0712', email: null },
     ],
     { search: '', view: 'active', status: 'all', segment: 'all', ...filters },
   )

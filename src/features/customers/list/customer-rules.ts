@@ -1,6 +1,7 @@
 import { serverNow } from '@/foundation/runtime/server-clock'
 import type { CustomerWithRfm } from '@/services/customers/customer-rfm'
 import { matchesPhone } from '@/services/customers/matches-phone'
+import { matchesSearch } from '@/ui/matches-search'
 
 export interface CustomerFilters {
   search: string
@@ -14,11 +15,8 @@ export function filterCustomers(
   customers: readonly CustomerWithRfm[],
   { search, view, status, segment }: CustomerFilters,
 ) {
-  const searchText = search.toLowerCase()
   const isFound = ({ name, email, phone }: CustomerWithRfm) =>
-    !searchText.trim() ||
-    [name, email, phone].some((text) => text?.toLowerCase().includes(searchText)) ||
-    matchesPhone(phone, search)
+    matchesSearch([name, email, phone], search) || matchesPhone(phone, search)
   const isChosen = (customer: CustomerWithRfm) =>
     (status === 'all' || customer.status === status) &&
     (segment === 'all' || customer.rfm_segment === segment)

@@ -1,3 +1,4 @@
+import { namesCode } from '@/services/products/barcode-types'
 import type {
   Condition,
   InventoryItem,
@@ -9,6 +10,7 @@ import {
   type Subcategory,
   type SubcategoryNode,
 } from '@/services/taxonomy/subcategory-tree'
+import { matchesSearch } from '@/ui/matches-search'
 import { parseMoney } from '@/ui/money-text'
 import { STOCK_MISSING, typedStockError } from '../editor/stock/stock-error'
 
@@ -18,6 +20,8 @@ export interface BulkVariantRow {
   is_default: boolean
   variant_name: string
   sku: string
+  /** As they are printed on the goods. */
+  codes: (string | null)[]
   price: string
   cost_price: string
   stock: string
@@ -53,6 +57,7 @@ function variantRowOf(item: InventoryItem): BulkVariantRow {
     is_default: item.is_default ?? false,
     variant_name: item.variant_name ?? '',
     sku: item.sku,
+    codes: [item.barcode, item.gtin],
     price: text(item.price),
     cost_price: text(item.cost_price),
     stock: text(item.stock),
@@ -201,13 +206,10 @@ export function changesOf(change: Change<BulkProductGroup>): {
   }
 }
 
-/** Whether a search names the product, its brand or one of its SKUs. */
-export function isSought({ name, brand, variants }: BulkProductGroup, search: string): boolean {
-  const searchText = search.toLowerCase()
-  return [name, brand, ...variants.map(({ sku }) => sku)].some((one) =>
-    one.toLowerCase().includes(searchText),
-  )
-}
+/** Whether a search names the product, its brand, or an SKU or code of one of its variants. */
+export const isSought = ({ name, brand, variants }: BulkProductGroup, search: string): boolean =>
+  matchesSearch([name, brand, ...variants.map(({ sku }) => sku)], search) ||
+  variants.some(({ codes }) => namesCode(search, codes))
 
 export interface SubcategoryOption {
   id: string

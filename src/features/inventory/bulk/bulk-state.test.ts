@@ -1,10 +1,17 @@
 import { expect, test } from 'vitest'
-import { type BulkProductGroup, type BulkVariantRow, changesOf, problemOf } from './bulk-products.ts'
+import {
+  type BulkProductGroup,
+  type BulkVariantRow,
+  changesOf,
+  isSought,
+  problemOf,
+} from './bulk-products.ts'
 import { type BulkState, bulkReducer, type Change } from './bulk-state.ts'
 
 const variant = (variant_id: string, rest: Partial<BulkVariantRow> = {}): BulkVariantRow => ({
   ...{ variant_id, is_default: false, variant_name: '', sku: variant_id.toUpperCase(), image: null },
   ...{ price: '10', cost_price: '4', stock: '7', threshold: '2', isCounted: false, counts: 0, raises: 3 },
+  codes: [],
   ...rest,
 })
 const SHIRT: BulkProductGroup = {
@@ -15,6 +22,15 @@ const SHIRT: BulkProductGroup = {
 const withVariant = (changes: Partial<BulkVariantRow>): BulkProductGroup => ({
   ...SHIRT,
   variants: [variant('s', { is_default: true }), variant('m', changes)],
+})
+
+test.each([
+  ['', true],
+  ['m shirt', true],
+  ['4006381333931', true],
+  ['4006381333930', false],
+])('what is counted is found by its name, SKU or barcode: "%s"', (search, isFound) => {
+  expect(isSought(withVariant({ codes: ['4006381333931', null] }), search)).toBe(isFound)
 })
 
 const prices_shown = { price: 10, cost_price: 4 }

@@ -99,6 +99,12 @@ export function HistoryToolbar({ filter, view, sellers = [], onChange }: History
           )}
         </div>
       </Toolbar>
+      {filter.isTimed && filter.windowEnd && filter.windowEnd < filter.windowStart && (
+        <p role="status" className="text-sm text-warning-ink">
+          These times count within a day, so no sale is between them. For a shift over midnight, choose its
+          first day until 23:59, then the next from 00:00.
+        </p>
+      )}
       {view !== 'marketing' && (
         <p className="text-ink-faint text-xs">
           Sales as they were paid, without what gift cards covered. When you count a drawer, take off what was
