@@ -539,6 +539,9 @@ begin
   update custom_field_definitions set owner_scope = 'store', agency_id = null
   where store_id = new.id and owner_scope = 'agency';
   update agency_clients set status = 'archived', store_id = null where store_id = new.id and agency_id = old.agency_id;
+  -- An open request to sell wholesale becomes the store's own too, or nobody could answer the operator's questions on it.
+  update agency_b2b_conversion_requests set agency_id = null
+  where store_id = new.id and agency_id = old.agency_id and status in ('pending', 'needs_clarification');
   perform app.queue_mail(jsonb_build_object('to', coalesce(nullif(new.email, ''), address),
     'subject', format(case when coalesce(people.names, apps.names) is null then '%2$s has left %1$s'
       else '%1$s can still reach %2$s' end, app.agency_name(a), new.store_name),

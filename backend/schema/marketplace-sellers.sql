@@ -491,6 +491,7 @@ declare
   approved_count integer;
   rejected_count integer;
   outcome jsonb;
+  notice text;
 begin
   perform app.require_operator('merchant_admin');
   select * into review from merchant_listing_reviews where id = p_review_id and status = 'pending' for update;
@@ -520,7 +521,13 @@ begin
   outcome := jsonb_build_object('status', review.status, 'approved_count', approved_count, 'rejected_count', rejected_count);
   perform app.audit_operator('REVIEW_LISTING', 'merchant_listing_reviews', p_review_id::text,
     outcome || jsonb_build_object('reviewer_id', app.user_id()));
-  perform app.notify_merchant(review.merchant_store_id, 'listing_' || review.status,
+  notice := review.status;
+  -- A store that sells already was only refused what it had mended.
+  if notice = 'rejected' and exists (select from stores where id = review.merchant_store_id and listing_status = 'approved') then
+    notice := 'partially_approved';
+    why := null;
+  end if;
+  perform app.notify_merchant(review.merchant_store_id, 'listing_' || notice,
     jsonb_build_object('reason', why, 'rejected_items', (
       select coalesce(jsonb_agg(jsonb_build_object('name', p.name, 'reason', i.reason) order by p.name), '[]')
       from merchant_listing_items i join products p on p.id = i.product_id

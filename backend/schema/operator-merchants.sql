@@ -82,6 +82,7 @@ select o.id, o.po_number, o.store_id, c.name as customer_name, o.total, o.create
   ) as paid
 from b2b_purchase_orders o join b2b_buyer_accounts a on a.id = o.buyer_account_id join customers c on c.id = a.customer_id
 where o.environment = 'production' and o.status <> 'cancelled'
+  and not exists (select from b2b_invoices i where i.purchase_order_id = o.id having bool_and(i.status = 'void'))
   and (select mode from deployment_config where id = 1) = 'supplier';
 
 /**
@@ -615,8 +616,8 @@ create function app.knows_reason(store uuid, why text) returns boolean language 
 $$;
 
 /**
- * Suspends, rejects, bans or reactivates a store, audits it and mails the merchant. A repeat does nothing, but where two
- * operators close a store for reasons of their own, both are kept and told.
+ * Suspends, rejects, bans or reactivates a store, audits it and mails the merchant and their agency. A repeat does nothing,
+ * but where two operators close a store for reasons of their own, both are kept and told.
  */
 create function merchant_enforcement_set(
   p_store_id uuid, p_action text, p_reason text, p_finding_id uuid default null, p_otp_code text default null
@@ -628,6 +629,8 @@ declare
   details jsonb := case when p_action = 'reactivate' then '{}'::jsonb
     else jsonb_build_object('reason', trim(coalesce(p_reason, ''))) end;
   shop stores;
+  notice text;
+  wording text[];
 begin
   perform app.require_operator('merchant_admin');
   if standing is null then raise exception 'There is no such action.' using errcode = '22023'; end if;
@@ -650,12 +653,17 @@ begin
   perform app.audit_operator(upper(p_action) || '_STORE', 'stores', p_store_id::text,
     details || jsonb_strip_nulls(jsonb_build_object(
       'reviewer_id', case when p_action = 'reject' then app.user_id() end, 'finding_id', p_finding_id)));
-  return jsonb_build_object('contact_email', app.notify_merchant(p_store_id, case p_action
+  notice := case p_action
     when 'suspend' then 'merchant_suspended'
     when 'reactivate' then 'merchant_reactivated'
       || case when shop.marketplace_status = 'pending_approval' then '_listing_required' else '' end
-    else 'merchant_rejected' end,
-    details || jsonb_build_object('note', case when standing <> 'active' then app.open_business_note(p_store_id)
+    else 'merchant_rejected' end;
+  wording := app.merchant_notice_wording(notice);
+  perform app.mail_agency(shop.agency_id, 'merchants', jsonb_build_object(
+    'subject', format(wording[1], shop.store_name),
+    'text', array[format(wording[2], shop.store_name), 'Its owner has been told.'],
+    'button', jsonb_build_object('label', 'Open your merchants', 'url', '/agency/clients')));
+  return jsonb_build_object('contact_email', app.notify_merchant(p_store_id, notice, details || jsonb_build_object('note', case when standing <> 'active' then app.open_business_note(p_store_id)
         when app.advertises(p_store_id) then 'Look whether your ads at Google or Meta run as they should: some may be paused.' end,
       -- Whoever closed the store may have done that to ship its orders meanwhile.
       'fulfillment_mode', case when standing = 'active' then nullif(shop.fulfillment_mode, 'merchant') end)));

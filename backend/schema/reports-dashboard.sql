@@ -64,9 +64,11 @@ begin
       'days', coalesce(jsonb_agg(jsonb_build_object('date', date, 'value', value) order by date), '[]'))
     from (
       select (created_at at time zone app.store_time_zone(p_store_id))::date as date, count(*), sum(total) as value
-      from b2b_purchase_orders
+      from b2b_purchase_orders o
       where store_id = p_store_id and environment = 'production' and status <> 'cancelled'
         and created_at between p_from and p_to
+        -- One that was delivered stays fulfilled when its invoice is voided.
+        and not exists (select from b2b_invoices where purchase_order_id = o.id having bool_and(status = 'void'))
       group by 1) days);
 end $$;
 select app.callable('dashboard_wholesale');

@@ -219,12 +219,19 @@ declare
   figure numeric := case offer.type when 'bundle' then app.bundle_saving(offer)
     else substring(regexp_replace(offer.value, '[^0-9.]', '', 'g') from '\d+\.?\d*|\.\d+')::numeric end;
   required_products jsonb := case offer.type when 'bundle' then offer.bundle_products when 'bogo' then offer.bogo_required_products end;
+  minimum numeric := offer.min_purchase;
   complete numeric;
 begin
   discount := 0;
   -- How many times the cart holds all that the offer asks for.
   select min(trunc((select coalesce(sum(l.quantity), 0) from unnest(lines) l where l.product_id::text = n."productId") / greatest(n.quantity, 1)))
   into complete from jsonb_to_recordset(required_products) n ("productId" text, quantity numeric);
+  -- The minimum of a BOGO is what its required products cost when it was saved. They may be cheaper by now.
+  if offer.type = 'bogo' and complete > 0 then
+    select least(minimum, sum(v.price * n.quantity)) into minimum
+    from jsonb_to_recordset(required_products) n ("productId" text, quantity numeric)
+    join product_variants v on v.store_id = offer.store_id and v.id = app.default_variant(offer.store_id, n."productId"::uuid);
+  end if;
 
   refusal := case
     when offer.id is null or offer.deleted_at is not null then 'This promotion is no longer there.'
@@ -232,7 +239,7 @@ begin
     when not coalesce(app.store_day(offer.store_id) between offer.start_date and offer.end_date, false) then 'This promotion does not run today.'
     when not app.is_within_hours(offer.has_time_restrictions, offer.time_zone, offer.start_time, offer.end_time, offer.apply_to_days)
       then 'This promotion does not apply at this hour.'
-    when app.amount_of(lines) < coalesce(offer.min_purchase, 0) then 'The cart is below the minimum purchase of this promotion.'
+    when app.amount_of(lines) < minimum then 'The cart is below the minimum purchase of this promotion.'
     when offer.target_countries <> '{}' and not coalesce(
         (select app.country_code(country) from stores where id = offer.store_id) = any (offer.target_countries), false)
       then 'This promotion is for other countries.'

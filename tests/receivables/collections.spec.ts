@@ -94,6 +94,10 @@ test('an invoice with product lines is mailed and paid', async ({ page }) => {
   await page.keyboard.press('Enter')
   await page.getByLabel('Transaction Reference').fill('FT77')
   await press(page, 'Record Payment')
+  await expect(page.getByText('100% paid')).toBeVisible()
+  await press(page, 'Delete Collection')
+  await expect(page.getByRole('alertdialog')).toContainText('under Returns instead')
+  await press(page, 'Cancel')
   await press(page, 'Generate Invoice')
   expect(await downloadedText(page, 'Print Payment Receipt')).toMatch(
     /FT77.*Bank Transfer.*TOTAL PAID \D+69\.60/,
@@ -136,7 +140,9 @@ test('whoever deletes an invoice hears of the payment that a colleague records m
   await expect(question).toContainText('Delete this collection?')
   await collections().update({ amount_paid: 30 }).eq('store_id', store.id).throwOnError()
   await press(page, 'Delete')
-  await expect(question).toContainText(/Delete collection with payments\?.*70\.00 from revenue/)
+  await expect(question).toContainText(
+    /Delete collection with payments\?.*70\.00 from revenue.*journal entry/,
+  )
   await press(page, 'Delete')
   await expect(page.getByText('No collections found.')).toBeVisible()
 })

@@ -74,5 +74,7 @@ test('a seller is approved, submits a listing, and hears what to change', async 
 
   await seller.getByRole('button', { name: 'Refresh' }).click()
   await expect(seller.getByText('Jug: Pictures missing or unclear')).toBeVisible()
+  await seller.goto('/dashboard')
+  await expect(seller.getByText('Jug: Pictures missing or unclear')).toBeVisible()
   await seller.close()
 })

@@ -334,6 +334,35 @@ test('a request for wholesale is open once, and only its own agency withdraws it
   expect(await request()).toMatchObject({ status: 'pending' })
 })
 
+test('a request for wholesale that a store takes along from its agency can still be granted', async () => {
+  const agency = await openAgency(backend)
+  const shop = await openClientShop(backend, agency)
+  const { token } = await addOperator(backend)
+  const { id: p_request_id } = await rpc(agency.owner.token, 'agency_request_b2b_conversion', {
+    p_store_id: shop.id,
+    p_vendor_type: 'distributor',
+  })
+  await rpc(token, 'brellix_request_conversion_clarification', { p_request_id, p_reason: 'Who buys?' })
+  await backend.database.query('update stores set agency_id = null where id = $1', [shop.id])
+  await rpc(token, 'brellix_review_b2b_conversion', { p_request_id, p_decision: 'approved' })
+  expect(await backend.database.query('select b2b_enabled from stores where id = $1', [shop.id])).toEqual([
+    { b2b_enabled: true },
+  ])
+  await runJobs(backend)
+  expect(backend.mails).toContainEqual(
+    expect.objectContaining({ subject: expect.stringContaining('Wholesale is on for') }),
+  )
+})
+
+test('an agency hears that the platform has suspended its merchant', async () => {
+  const agency = await openAgency(backend)
+  const { id: p_store_id } = await openClientShop(backend, agency)
+  const body = { p_store_id, p_action: 'suspend', p_reason: 'Fakes' }
+  await rpc((await addOperator(backend)).token, 'merchant_enforcement_set', body)
+  await runJobs(backend)
+  expect(lastMail(agency.owner.email)?.subject).toMatch(/has been suspended$/)
+})
+
 test('an agency sees whether a merchant asked for wholesale without it, since the decision is mailed to whoever asked', async () => {
   const agency = await openAgency(backend)
   const shops = [await openClientShop(backend, agency), await openClientShop(backend, agency)] as const

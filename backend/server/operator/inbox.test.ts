@@ -59,7 +59,12 @@ test('support oversight counts a request that has waited a day, for the support 
   const body = { action: 'list_operator' }
   const { data } = await operator.functions.invoke('manage-support-tickets', { body })
   expect(data).toMatchObject({ breaches: 1, attribution: [{ resolver_kind: 'agent', resolved_count: 1 }] })
-  expect(data.tickets[0]).toMatchObject({ subject: 'Late', is_overdue: true, owed_by: 'mv' })
+  expect(data.tickets[0]).toMatchObject({
+    subject: 'Late',
+    sender_name: 'Waiting',
+    is_overdue: true,
+    owed_by: 'mv',
+  })
   for (const { token } of [shop, await addOperator(backend, ['merchant_admin'])])
     expect((await backend.client(token).functions.invoke('manage-support-tickets', { body })).data).toBeNull()
 })

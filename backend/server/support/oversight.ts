@@ -33,12 +33,12 @@ export async function overseeTickets(database: Queries) {
   const tickets = await database.query(
     `select t.id, t.ticket_number::text as frappe_ticket_id, t.subject, t.status,
        case when t.store_id is null then 'agency' else 'merchant' end as ticket_kind,
-       coalesce(t.agency_id, s.agency_id) as agency_id, t.escalation_reason,
+       coalesce(s.store_name, a.name) as sender_name, coalesce(t.agency_id, s.agency_id) as agency_id, t.escalation_reason,
        t.resolver_kind, t.resolver_email, ${OVERDUE} as is_overdue,
        case when ${OWED_BY} = 'platform_fault' then 'mv' else 'agency' end as owed_by,
        (extract(epoch from app.now() - t.updated_at) / 3600)::float8 as hours_waiting,
        to_json(t.created_at) #>> '{}' as created_at
-     from support_tickets t left join stores s on s.id = t.store_id where t.environment = 'production'
+     from support_tickets t left join stores s on s.id = t.store_id left join agencies a on a.id = t.agency_id where t.environment = 'production'
      order by t.status = 'Open' desc, t.created_at desc limit 10000`,
   )
   const attribution = await database.query(

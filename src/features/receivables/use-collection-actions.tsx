@@ -21,7 +21,10 @@ function deletionQuestion(row: Collection, unpaid: string): ConfirmOptions {
     return { ...deleteQuestion('', { noun: 'collection' }), title: 'Delete written-off collection?' }
   }
   if (row.amount_paid > 0) {
-    const effect = `This will reverse ${unpaid} from revenue.`
+    const payment = row.has_items
+      ? 'The sale stays in your books: if the customer gets money back, record it under Returns instead.'
+      : 'What was paid stays in your books: if you gave it back, debit Sales Revenue and credit Cash or Bank with it by a journal entry.'
+    const effect = `This will reverse ${unpaid} from revenue. ${payment}`
     return { ...deleteQuestion('', { effect }), title: 'Delete collection with payments?' }
   }
   return deleteQuestion('this collection', { noun: 'collection' })

@@ -270,6 +270,11 @@ test('a product rejected in a listing that passed goes on sale once it is mended
   expect(await onSale(seller.id)).toEqual(['Bowl'])
   await decide('approved', 'rejected')
   expect(await onSale(seller.id)).toEqual(['Bowl'])
+  const refusal = {
+    subject: expect.stringContaining('was partly approved'),
+    text: expect.stringContaining('Knife: Blurred'),
+  }
+  expect(await mailsAbout('listing of Lake Kitchen')).toMatchObject([refusal, refusal])
   await seller.submit()
   await decide('approved', 'approved')
   expect(await onSale(seller.id)).toEqual(['Bowl', 'Knife'])

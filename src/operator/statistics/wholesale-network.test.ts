@@ -20,6 +20,15 @@ test('the dashboards of a wholesale network count its purchase orders', async ()
        select $1, buyer_account_id, id, 'INV-1', 700, 300 from placed where status = 'fulfilled'`,
       [shop.id],
     )
+    // Delivered, and voided afterwards.
+    await backend.database.query(
+      `with placed as (
+         insert into b2b_purchase_orders (store_id, buyer_account_id, po_number, status, total)
+         select store_id, id, 'PO-void', 'fulfilled', 700 from b2b_buyer_accounts where store_id = $1 returning *)
+       insert into b2b_invoices (store_id, buyer_account_id, purchase_order_id, invoice_number, amount, status)
+       select store_id, buyer_account_id, id, 'INV-2', 700, 'void' from placed`,
+      [shop.id],
+    )
     const { token } = await addOperator(backend)
     const seen = async () => {
       actAs(backend, token)

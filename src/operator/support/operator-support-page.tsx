@@ -47,9 +47,12 @@ const subjectOf = (ticket: SupportTicket) => (
   </span>
 )
 
-function kindOf({ ticket_kind, escalation_reason, agency_id }: SupportTicket): string {
-  if (ticket_kind === 'agency') return 'from an agency · about their own account'
-  return (escalation_reason?.replaceAll('_', ' ') || 'unclassified') + (agency_id ? ' · agency-managed' : '')
+function kindOf({ ticket_kind, sender_name, escalation_reason, agency_id }: SupportTicket): string {
+  const kind =
+    ticket_kind === 'agency'
+      ? ['from an agency', 'about their own account']
+      : [escalation_reason?.replaceAll('_', ' ') || 'unclassified', agency_id && 'agency-managed']
+  return [sender_name, ...kind].filter(Boolean).join(' · ')
 }
 
 const owedBy = ({ is_overdue, owed_by, hours_waiting }: SupportTicket) =>
@@ -124,7 +127,8 @@ function Oversight({ tickets, attribution, breaches }: SupportOversight) {
   const { search, filter } = list.filters
   const keeps = FILTERS.find(({ value }) => value === filter)?.keeps
   const shownTickets = tickets.filter(
-    (ticket) => keeps?.(ticket) && matchesSearch([ticket.subject, ticket.frappe_ticket_id], search),
+    (ticket) =>
+      keeps?.(ticket) && matchesSearch([ticket.subject, ticket.frappe_ticket_id, ticket.sender_name], search),
   )
   const open = tickets.filter(({ status }) => status === 'Open')
   const resolvedCount = attribution.reduce((sum, { resolved_count }) => sum + resolved_count, 0)

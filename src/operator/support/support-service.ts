@@ -8,6 +8,8 @@ export interface SupportTicket {
   status: string
   /** "agency" for an agency's request about its own account. */
   ticket_kind: string
+  /** The store, or the agency that asks about its own account. */
+  sender_name: string | null
   agency_id: string | null
   escalation_reason: string | null
   is_overdue: boolean

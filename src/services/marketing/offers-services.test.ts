@@ -127,6 +127,43 @@ describe('promotions', () => {
   })
 })
 
+test('a BOGO goes on after its product’s price is cut, and gives nothing for a smaller size', async () => {
+  const [{ id: product_id } = { id: '' }] = await backend.database.query<{ id: string }>(
+    `insert into products (store_id, name) values ($1, 'Teapot') returning id`,
+    [shop.id],
+  )
+  const size = async (sku: string, price: number) => {
+    const [variant] = await backend.database.query<{ id: string }>(
+      `insert into product_variants (store_id, product_id, sku, price, is_default) values ($1, $2, $3, $4, $3 = 'LARGE') returning id`,
+      [shop.id, product_id, sku, price],
+    )
+    return variant?.id
+  }
+  const [large, small] = [await size('LARGE', 30), await size('SMALL', 4)]
+  const { id } = await promotions.createPromotion(
+    {
+      id: newId(),
+      name: 'Free mug',
+      type: 'bogo',
+      value: 'Get $5 free',
+      min_purchase: 30,
+      bogo_required_products: [{ productId: product_id, quantity: 1 }],
+      ...RUNNING,
+    },
+    shop.id,
+  )
+  await backend.database.query('update product_variants set price = 24 where id = $1', [large])
+  const isGivenFor = async (variant_id = '') => {
+    const cart = [{ product_id, variant_id, quantity: 1, price: 0 }]
+    const offered = await promotions.getActivePromotionsForSubtotal(24, shop.id)
+    return (
+      offered.some((offer) => offer.id === id) &&
+      (await promotions.computePromotionDiscount(id, shop.id, cart)).eligible
+    )
+  }
+  expect([await isGivenFor(large), await isGivenFor(small)]).toEqual([true, false])
+})
+
 describe('campaigns', () => {
   const create = (fields: Partial<NewRow<'campaigns'>> = {}) =>
     campaigns.createCampaign({ id: newId(), name: 'Week', budget: 150, ...RUNNING, ...fields }, shop.id)

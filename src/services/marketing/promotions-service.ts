@@ -48,7 +48,10 @@ export async function findActivePromotionByName(name: string, storeId: string): 
   return promotion && isCurrent ? promotion : null
 }
 
-/** The promotions that a cart of this subtotal may get today, the highest threshold first. */
+/**
+ * The promotions that a cart of this subtotal may get today, the highest threshold first. The minimum
+ * of a BOGO follows the prices of its products, so the backend judges that.
+ */
 export async function getActivePromotionsForSubtotal(
   subtotal: number,
   storeId: string,
@@ -60,7 +63,7 @@ export async function getActivePromotionsForSubtotal(
       .eq('status', 'active')
       .lte('start_date', today)
       .gte('end_date', today)
-      .lte('min_purchase', subtotal)
+      .or(`min_purchase.lte.${subtotal},type.eq.bogo`)
       .order('min_purchase', { ascending: false })
       .limit(DEFAULT_QUERY_CAP),
   )

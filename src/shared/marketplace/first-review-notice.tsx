@@ -1,4 +1,5 @@
 import { Notice } from '@/ui/notice'
+import { RejectedProductsNotice } from './rejected-products-notice'
 import { SubmitListingButton } from './submit-listing-button'
 import { useListingStatus } from './use-listing-status'
 
@@ -11,6 +12,17 @@ export function FirstReviewNotice() {
       <Notice title="Your products are under review">
         Shoppers find them once the marketplace has approved them.
       </Notice>
+    )
+  }
+  if (status.rejected_items.length > 0) {
+    return (
+      <RejectedProductsNotice
+        products={status.rejected_items}
+        action={<SubmitListingButton size="sm" label="Resubmit products for review" />}
+      >
+        Fix these under Inventory, then resubmit them. Shoppers find your store once the marketplace has
+        approved one.
+      </RejectedProductsNotice>
     )
   }
   return (

@@ -1,9 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
 import { RefreshCw } from 'lucide-react'
 import { useStoreId } from '@/foundation/store/use-store'
-import { formatCount, plural } from '@/foundation/text/plural'
 import { type ListingReviewStatus, listingStatusQuery } from '@/services/online-store/listing-review'
 import { QueryState } from '@/shared/lists/query-state'
+import { RejectedProductsNotice } from '@/shared/marketplace/rejected-products-notice'
 import { SubmitListingButton } from '@/shared/marketplace/submit-listing-button'
 import { Card } from '@/ui/card'
 import { IconButton } from '@/ui/icon-button'
@@ -21,21 +21,11 @@ function Submission({
   return (
     <div className="flex flex-col gap-4">
       {rejected.length > 0 && (
-        <Notice
-          tone="danger"
-          title={`${formatCount(rejected.length, 'product')} ${plural(rejected.length, 'needs', 'need')} changes`}
-        >
-          <ul className="my-1 max-h-64 list-inside list-disc overflow-y-auto">
-            {rejected.map(({ product_id, name, reason }) => (
-              <li key={product_id}>
-                {name}: {reason || 'Needs changes'}
-              </li>
-            ))}
-          </ul>
+        <RejectedProductsNotice products={rejected}>
           {isLive
             ? 'Shoppers see your other products. Fix these under Inventory, then resubmit them for review.'
             : 'Fix these products, then resubmit for review.'}
-        </Notice>
+        </RejectedProductsNotice>
       )}
       <SubmitListingButton variant="primary" className="self-start" label={label} />
     </div>
