@@ -451,14 +451,22 @@ begin
   perform app.require(p_store_id, 'view_returns');
   if search_text <> '' then sales_of_goods := array(select app.sales_of_goods(p_store_id, search_text)); end if;
   return (
-    with matches as not materialized (
+    -- After an exchange, the customer still comes with the receipt of the goods before it.
+    with recursive exchanges (id) as (
+      select exchange_sale_id from returns where store_id = p_store_id and exchange_sale_id is not null
+        and search_text ~ '^[0-9a-f-]+$' and strpos(original_sale_id::text, search_text) > 0
+      union
+      select r.exchange_sale_id from exchanges e join returns r on r.store_id = p_store_id and r.original_sale_id = e.id
+      where r.exchange_sale_id is not null
+    ),
+    matches as not materialized (
       select s.id, s.created_at, s.total + coalesce(s.gift_card_amount, 0) as total, s.customer_id from sales s
       where s.store_id = p_store_id and (search_text = ''
         or search_text ~ '^[0-9a-f-]+$' and strpos(s.id::text, search_text) > 0
         or search_text ~ '^[0-9.,]+$' and (strpos(round(s.total, 2)::text, amount) > 0
           or strpos(round(s.total + s.gift_card_amount, 2)::text, amount) > 0)
         or s.customer_id in (select app.buyers_named(p_store_id, search_text))
-        or s.id = any (sales_of_goods))
+        or s.id in (select id from exchanges) or s.id = any (sales_of_goods))
     )
     select jsonb_build_object('total', (select count(*) from matches), 'rows', coalesce(jsonb_agg(
       to_jsonb(m) || jsonb_build_object('customer_id', c.id, 'customer_name', c.name) order by m.created_at desc), '[]'))

@@ -1459,6 +1459,18 @@ test('the sales of goods are found by words of their name and size, and those of
   expect(found.map(({ total }) => total)).toEqual([2, 2, 1, 0, 0, 0])
 })
 
+test('the receipt of goods that were exchanged, twice at that, also finds what the customer has now', async () => {
+  const { id, kettle, sellKettles, approved } = await setUp()
+  const receipt = await sellKettles(1)
+  const exchange = async (sale: string) =>
+    (await decide.processExchange(id, await approved(sale), [{ variant_id: kettle, quantity: 1 }])).sale_id
+  const second = await exchange(receipt)
+  const third = await exchange(second)
+  await sellKettles(1)
+  const found = await findSalesToReturn(id, receipt.slice(0, 13))
+  expect(found.rows.map((sale) => sale.id)).toEqual([third, second, receipt])
+})
+
 test('lists find by customer, reason, sale and total, and only for those who handle returns', async () => {
   const { shop, id, customer, stock, sell, sellKettles, bringBack } = await setUp()
   await sql(`update customers set name = 'Ada Wanjiru & Sons (K), Ltd' where id = $1`, customer)
