@@ -6,8 +6,14 @@ import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { type OnlineOrder, replacementsToSendQuery } from '@/services/online-orders/online-orders-service'
 import { ReplacementList } from '@/shared/returns/replacement-list'
 
+interface ReplacementsToSendProps {
+  order: OnlineOrder
+  /** Its operator ships the order's items, and doesn't see exchanges. */
+  isShippedByMarketplace: boolean
+}
+
 /** An exchange doesn't change the order's items, but whoever packs looks here. */
-export function ReplacementsToSend({ order }: { order: OnlineOrder }) {
+export function ReplacementsToSend({ order, isShippedByMarketplace }: ReplacementsToSendProps) {
   const timeZone = useStoreTimezone()
   const maySeeReturns = usePermissions().hasPermission('view_returns')
   const { data: exchanges = [] } = useQuery(replacementsToSendQuery(order))
@@ -15,7 +21,9 @@ export function ReplacementsToSend({ order }: { order: OnlineOrder }) {
     const source = `return ${return_number}`
     return (
       <section key={id} className="flex flex-col items-start gap-1">
-        <h3 className="font-semibold text-ink">Replacement to send</h3>
+        <h3 className="font-semibold text-ink">
+          {isShippedByMarketplace ? 'Replacement to send yourself' : 'Replacement to send'}
+        </h3>
         <ReplacementList replacement={replacement} />
         <p className="text-ink-soft">
           {`Exchanged on ${formatStoreDate(processed_at, timeZone)}: `}
