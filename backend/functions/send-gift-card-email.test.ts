@@ -49,6 +49,7 @@ test('only a card of the caller’s store is mailed, to its recipient, with a re
     {
       to: 'nia@mail.test',
       replyTo: 'hello@corner.test',
+      text: expect.stringContaining('it can’t be used online'),
       html: expect.not.stringContaining('<b>'),
       attachments: [{ filename: 'gift-card-A_1.png' }, { filename: 'gift-card-A_1.pdf', base64: 'JVBERi0=' }],
     },
