@@ -50,9 +50,8 @@ test('only a card of the caller’s store is mailed, to its recipient, with a re
     {
       to: 'nia@mail.test',
       replyTo: 'hello@corner.test',
-      text: expect.stringContaining('it can’t be used online'),
       html: expect.not.stringContaining('<b>'),
-      text: expect.stringContaining('Minimum Purchase: $80.00'),
+      text: expect.stringMatching(/Minimum Purchase: \$80\.00[\s\S]*it can’t be used online/),
       attachments: [{ filename: 'gift-card-A_1.png' }, { filename: 'gift-card-A_1.pdf', base64: 'JVBERi0=' }],
     },
   ])
