@@ -43,7 +43,10 @@ export function returnQuestion(
   const toSend = roundToCents(amount - gift_card_refund - cash_refund)
   const gift = formatPrice(gift_card_refund)
   const sentences = [
-    cash_refund > 0 && `Give the customer ${formatPrice(cash_refund)} in cash.`,
+    cash_refund > 0 &&
+      (is_online
+        ? `${formatPrice(cash_refund)} has to be given or sent back afterwards, as it was paid in cash: this only books it.`
+        : `Give the customer ${formatPrice(cash_refund)} in cash.`),
     toSend > 0 &&
       (by_platform
         ? `The operator of the platform sends ${formatPrice(toSend)} back through ${way}, so pay nothing out yourself.`
