@@ -51,7 +51,7 @@ test('only a card of the caller’s store is mailed, to its recipient, with a re
       to: 'nia@mail.test',
       replyTo: 'hello@corner.test',
       html: expect.not.stringContaining('<b>'),
-      text: expect.stringContaining('Minimum Purchase: $80.00'),
+      text: expect.stringMatching(/Minimum Purchase: \$80\.00[\s\S]*it can’t be used online/),
       attachments: [{ filename: 'gift-card-A_1.png' }, { filename: 'gift-card-A_1.pdf', base64: 'JVBERi0=' }],
     },
   ])

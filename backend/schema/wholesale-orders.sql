@@ -170,6 +170,8 @@ create index on b2b_invoices (buyer_account_id);
 create index on b2b_approvals (purchase_order_id);
 create index on b2b_payments (invoice_id);
 create unique index on b2b_invoices (purchase_order_id) where status <> 'void';
+-- The one above doesn't find those that are void.
+create index on b2b_invoices (purchase_order_id);
 create unique index on b2b_purchase_orders (quote_id);
 create unique index on b2b_purchase_orders (buyer_account_id, idempotency_key);
 

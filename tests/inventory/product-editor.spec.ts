@@ -87,6 +87,8 @@ test('a merchant adds a product, and a change of its price changes nothing else'
   await save.click()
   await expect(page.getByText('Product "Morning Mug" created successfully')).toBeVisible()
   await expect(editor).toBeHidden()
+  const onlineText = { online_description: 'Holds a morning.' }
+  await store.client.from('products').update(onlineText).eq('store_id', store.id).throwOnError()
 
   const stored = async () => {
     const { data } = await store.client
@@ -109,6 +111,7 @@ test('a merchant adds a product, and a change of its price changes nothing else'
   await page.getByRole('button', { name: 'Edit Morning Mug' }).click()
   const again = page.getByRole('dialog', { name: 'Edit Product' })
   await expect(again.getByText('For slow mornings')).toBeVisible()
+  await expect(again.getByText('Shoppers don’t see this text')).toBeVisible()
   await again.getByLabel(/^Selling Price/).fill('1300')
   const sent = await sentBy(page, () => again.getByRole('button', { name: 'Update Product' }).click())
   expect(sent).toEqual({

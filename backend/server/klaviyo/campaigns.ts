@@ -23,6 +23,8 @@ export interface CampaignOffer {
   discount_value: number | null
   start_date: string
   end_date: string
+  /** "in store" where the till gives the discount: the online store gives no campaign's. */
+  place: string | null
   /** Such as "17:00 to 19:00 on Fridays", when the till gives the discount only then. */
   hours: string | null
 }
@@ -44,9 +46,9 @@ async function wordingOf({ backend, storeId }: Connection, campaign: CampaignOff
     `select store_name as name, ${STORE_CURRENCY} as currency from stores where id = $1`,
     [storeId],
   )
-  const { name, discount_type, discount_value: value, start_date, end_date, hours } = campaign
-  const discount =
-    value && (discount_type === 'fixed_amount' ? `${store?.currency} ${value} off` : `${value}% off`)
+  const { name, discount_type, discount_value: value, start_date, end_date, place, hours } = campaign
+  const amount = discount_type === 'fixed_amount' ? `${store?.currency} ${value}` : `${value}%`
+  const discount = value && `${amount} off${place ? ` ${place}` : ''}`
   const days = new Intl.DateTimeFormat('en', { dateStyle: 'medium', timeZone: 'UTC' })
   const period = `${days.format(new Date(start_date))} to ${days.format(new Date(end_date))}`
   const text = `${name} at ${store?.name}: ${discount ? `${discount}, ` : ''}${period}${hours ? `, ${hours}` : ''}.`

@@ -362,7 +362,7 @@ test('a campaign goes to the list by each channel, and a refused channel is not 
   expect(await send()).toEqual({ dispatched: true, channels: ['email', 'sms'] })
   expect(klaviyo.bodiesOf('campaign-send-jobs')).toHaveLength(2)
   expect(JSON.stringify(klaviyo.bodiesOf('templates'))).toContain(
-    'Spring &lt;b&gt; at Leaf: 5% off, Mar 1, 2020 to Mar 31, 2099, 17:00 to 19:00 on Fridays, Saturdays.',
+    'Spring &lt;b&gt; at Leaf: 5% off in store, Mar 1, 2020 to Mar 31, 2099, 17:00 to 19:00 on Fridays, Saturdays.',
   )
 
   klaviyo.forbidden.add('templates')

@@ -80,6 +80,7 @@ export async function sendCampaign(
     `select id, name, type, target_audience, discount_type, discount_value::float8, start_date, end_date, image, coalesce(channels, '{}') as channels,
        case when has_time_restrictions then concat_ws(' on ', to_char(start_time, 'HH24:MI') || ' to ' || to_char(end_time, 'HH24:MI'),
          (select string_agg(initcap(day) || 's', ', ' order by position) from unnest(apply_to_days) with ordinality d (day, position))) end as hours,
+       case when applies_to is distinct from 'online' then 'in store' end as place,
        status in ('active', 'scheduled') and end_date >= app.store_day(store_id) as is_current
      from campaigns
      where id::text = $1 and store_id = $2 and environment = 'production' and deleted_at is null`,

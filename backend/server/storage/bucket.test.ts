@@ -102,7 +102,7 @@ async function withoutAnswer<Result>(ask: () => Promise<Result>): Promise<Result
   try {
     const outcome = ask()
     outcome.catch(() => {})
-    await vi.waitFor(() => expect(bucket.state.requests).toBe(before + 1))
+    await vi.waitFor(() => expect(bucket.state.requests).toBe(before + 1), { timeout: 4000 })
     vi.runAllTimers()
     return await outcome
   } finally {

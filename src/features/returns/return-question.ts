@@ -45,7 +45,7 @@ export function returnQuestion(
   const sentences = [
     cash_refund > 0 &&
       (is_online
-        ? `They paid in cash: give or send ${formatPrice(cash_refund)} back yourself afterwards, as this only books it.`
+        ? `${formatPrice(cash_refund)} has to be given or sent back afterwards, as it was paid in cash: this only books it.`
         : `Give the customer ${formatPrice(cash_refund)} in cash.`),
     toSend > 0 &&
       (by_platform

@@ -484,9 +484,6 @@ test('the refund of an online order that was paid in cash is listed until staff 
   const returnId = await onlineReturn()
   await sql(`update online_orders set payment_method = 'cash' where store_id = $1`, id)
   await decide.approveReturn(id, returnId)
-  expect(returnQuestion(await decide.previewReturn(id, returnId), 'refund', String).message).toContain(
-    'give or send 55 back yourself afterwards',
-  )
   expect(await decide.processReturn(id, returnId, 'refund')).toMatchObject({ to_send: 55, cash_refund: 0 })
   const isListed = async () => {
     const filters = { ...ANY_RETURN, search: 'RET-00001' }
@@ -1299,6 +1296,9 @@ test('whoever refunds a return is told what the platform sends back, and what wa
   await decide.approveReturn(id, returnId)
   const ask = async () => returnQuestion(await decide.previewReturn(id, returnId), 'refund', String).message
   expect(await ask()).toContain('55 has to be refunded through Stripe afterwards')
+  await sql(`update online_orders set payment_method = 'cash' where store_id = $1`, id)
+  // Giving it now and again for the refund that is then to send would pay it twice.
+  expect(await ask()).toContain('55 has to be given or sent back afterwards')
   await sql('update online_orders set paid_to_platform = true where store_id = $1', id)
   expect(await ask()).toContain('The operator of the platform sends 55 back through Paystack')
   expect(await ask()).not.toContain('earlier')

@@ -55,7 +55,7 @@ export const giftCardFacts = (card: MailedCard, formatPrice: (amount: number) =>
 export const redemptionSteps = (store: string) => [
   `Visit ${store}`,
   'Pick your items',
-  'During checkout, provide your gift card to the cashier',
+  'During checkout, provide your gift card to the cashier: it can’t be used online',
   'Your balance will be applied',
 ]
 

@@ -85,7 +85,7 @@ function Recipient({ form }: { form: GiftCardForm }) {
       name="recipient"
       label="Issued To"
       required
-      hint="The till pays this customer’s next sale with it. For a present, choose who gets it, not who buys it."
+      hint="The till pays this customer’s next sale with it; the online store takes no gift cards. For a present, choose who gets it, not who buys it."
     >
       {({ value, onValueChange }) => (
         <SearchableSelect

@@ -11,7 +11,7 @@ import { Button } from '@/ui/button'
 import { DraftDialog } from '@/ui/draft-dialog'
 import { Notice } from '@/ui/notice'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
-import { errorToast, successToast } from '../labels'
+import { successToast } from '../labels'
 import type { PricingChoices } from '../pricing-queries'
 import { AdvancedOptions, ConditionsSection, ProductPreview } from './rule-editor-sections'
 import {
@@ -61,9 +61,9 @@ export function PricingRuleEditor({ subject, choices, onSaved, onClose }: Pricin
       const merged = rule ? await mergedRuleChanges(changes, rule, readAgain) : changes
       return PricingService.updateRule(storeId, { ...merged, id })
     },
-    invalidates: [['pricing', 'rules']],
+    invalidates: [['pricing', 'rules'], ['proposals']],
     successToast: successToast(rule ? 'Pricing rule updated' : 'Pricing rule created'),
-    errorToast: errorToast('Failed to save pricing rule'),
+    errorToast: 'Failed to save pricing rule',
     onSuccess: () => {
       onSaved?.()
       onClose()

@@ -12,7 +12,7 @@ import { useListState } from '@/shared/lists/use-list-state'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { StatCard, StatGrid } from '@/ui/stat-card'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
-import { errorToast, successToast } from '../labels'
+import { successToast } from '../labels'
 import { PricingRulesList } from './pricing-rules-list'
 import { DELETED_RULE_EFFECT, useDeleteRule } from './use-delete-rule'
 
@@ -67,7 +67,7 @@ export function RulesTab({ rules, list, createButton, onEdit }: RulesTabProps) {
     mutationFn: PricingService.updateRule,
     invalidates: [['pricing', 'rules']],
     successToast: (rule) => successToast(`"${rule.name}" is now ${rule.is_active ? 'active' : 'inactive'}`),
-    errorToast: errorToast('Failed to update pricing rule'),
+    errorToast: 'Failed to update pricing rule',
   })
   const askToDelete = async ({ id, name }: PricingRule) => {
     if (await confirmDelete(`"${name}"`, { effect: DELETED_RULE_EFFECT })) remove.mutate(id)

@@ -41,7 +41,9 @@ export function DescriptionField({ form, description }: DescriptionFieldProps) {
         </Notice>
       )}
       <p className="text-ink-faint text-xs">
-        Add headings, lists, and formatting — this is what shoppers see on your storefront.
+        {description.isReplacedOnline
+          ? 'Shoppers don’t see this text: your storefront shows the Website Description that was written under E-commerce.'
+          : 'Add headings, lists, and formatting — this is what shoppers see on your storefront.'}
       </p>
     </div>
   )

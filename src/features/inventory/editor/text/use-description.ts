@@ -8,16 +8,26 @@ export interface Description {
   document: BlockDocument | null
   /** The same as it is stored. */
   html?: string | null
+  /** Shoppers are shown a text of the online store's own in its place. */
+  isReplacedOnline?: boolean
   isLoading?: boolean
   retry?: () => void
 }
 
-type Described = Pick<Product, 'description' | 'description_blocks'>
+type Described = Pick<Product, 'description' | 'description_blocks' | 'online_description'>
 
 /** Converts a stored description to the editor's format. */
 export function storedDescription(product: Described | null | undefined) {
-  const { description: html = null, description_blocks: blocks } = product ?? {}
-  return { document: isBlockDocument(blocks) ? blocks : htmlToBlocks(html), html }
+  const {
+    description: html = null,
+    description_blocks: blocks,
+    online_description: onlineText,
+  } = product ?? {}
+  return {
+    document: isBlockDocument(blocks) ? blocks : htmlToBlocks(html),
+    html,
+    isReplacedOnline: Boolean(onlineText),
+  }
 }
 
 /** Loads one product's description, which catalogue rows omit, and caches it until its editor closes. */
