@@ -1476,7 +1476,7 @@ test('the receipt of goods that were exchanged, twice at that, also finds what t
 
 test('lists find by customer, reason, sale and total, and only for those who handle returns', async () => {
   const { shop, id, customer, stock, sell, sellKettles, bringBack } = await setUp()
-  await sql(`update customers set name = 'Ada Wanjiru & Sons (K), Ltd' where id = $1`, customer)
+  await sql(`update customers set name = 'Áda Wanjirú & Sons (K), Ltd' where id = $1`, customer)
   const sale = await sellKettles(1, { customer_id: customer })
   const returnId = await bringBack(sale)
   await bringBack(await sellKettles(3))
