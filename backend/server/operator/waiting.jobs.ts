@@ -35,6 +35,14 @@ const QUEUES = [
     waiting: `agency_applications where status = 'pending' and created_at ${FOR_A_DAY}`,
   },
   {
+    subject: 'Stores that wait for you to let them sell wholesale',
+    text: 'They or their agency have asked, and expect your answer by email.',
+    capability: 'agency_admin',
+    page: '/super/b2b-conversions',
+    waiting: `agency_b2b_conversion_requests
+      where status = 'pending' and environment = 'production' and requested_at ${FOR_A_DAY}`,
+  },
+  {
     subject: 'Messages that wait for your answer',
     text: 'Visitors sent them through the contact page.',
     capability: 'broadcasts',

@@ -151,7 +151,7 @@ export function OrderDetailDialog({
           />
         )}
         <OrderItems order={order} />
-        <ReplacementsToSend order={order} />
+        <ReplacementsToSend order={order} isShippedByMarketplace={isShippedByMarketplace} />
         <section className="flex flex-col gap-2">
           <div className="flex items-center justify-between">
             <h3 className="font-semibold text-ink">Customer updates</h3>

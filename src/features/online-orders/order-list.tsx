@@ -175,7 +175,8 @@ export function OrderList({ actions }: { actions: OrderActions }) {
       </StatGrid>
       {actions.isShippedByMarketplace && (
         <Notice title="The marketplace ships your orders">
-          Send nothing to the buyers yourself. The status of each order follows what the marketplace does.
+          Send nothing to the buyers yourself, except what they get in exchange for a return. The status of
+          each order follows what the marketplace does.
         </Notice>
       )}
       {!isNew && (

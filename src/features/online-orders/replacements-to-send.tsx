@@ -5,15 +5,23 @@ import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { type OnlineOrder, replacementsToSendQuery } from '@/services/online-orders/online-orders-service'
 import { ReplacementList } from '@/shared/returns/replacement-list'
 
+interface ReplacementsToSendProps {
+  order: OnlineOrder
+  /** Its operator ships the order's items, and doesn't see exchanges. */
+  isShippedByMarketplace: boolean
+}
+
 /** An exchange doesn't change the order's items, but whoever packs looks here. */
-export function ReplacementsToSend({ order }: { order: OnlineOrder }) {
+export function ReplacementsToSend({ order, isShippedByMarketplace }: ReplacementsToSendProps) {
   const timeZone = useStoreTimezone()
   const { data: exchanges = [] } = useQuery(replacementsToSendQuery(order))
   return exchanges.map(
     ({ id, return_number, processed_at, replacement }) =>
       replacement && (
         <section key={id} className="flex flex-col items-start gap-1">
-          <h3 className="font-semibold text-ink">Replacement to send</h3>
+          <h3 className="font-semibold text-ink">
+            {isShippedByMarketplace ? 'Replacement to send yourself' : 'Replacement to send'}
+          </h3>
           <ReplacementList replacement={replacement} />
           <p className="text-ink-soft">
             {`Exchanged on ${formatStoreDate(processed_at, timeZone)}: `}

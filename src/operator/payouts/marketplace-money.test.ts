@@ -566,6 +566,8 @@ test('operators are reminded once a day of people who wait for a decision, an an
     insert into merchant_applications (applicant_name, applicant_email, business_name, created_at)
       values ('Ada', 'ada@pots.test', 'Pots', ${yesterday});
     insert into agency_applications (business_name, created_at) values ('Studio', ${yesterday});
+    insert into agency_b2b_conversion_requests (store_id, vendor_type, requested_at)
+      values ('${seller.id}', 'wholesaler', ${yesterday});
     insert into contact_submissions (name, email, message, created_at) values ('Vi', 'vi@visitor.test', 'Hello', ${yesterday})`)
   const colleague = await addOperator(backend)
   const remind = async () => {
@@ -577,6 +579,7 @@ test('operators are reminded once a day of people who wait for a decision, an an
     'Sellers who wait for you to admit them: 1',
     'Sellers who wait for you to review their products: 1',
     'Agencies that wait for you to admit them: 1',
+    'Stores that wait for you to let them sell wholesale: 1',
     'Messages that wait for your answer: 1',
   ]
   expect(await remind()).toEqual(reminders)
