@@ -4,8 +4,11 @@ import { getStoreDay } from '@/services/reports/report-periods'
 
 const LOOK_AGAIN_MS = 60_000
 
-/** A page that is left open sees the next day begin, also if the computer was asleep at midnight. */
-function watchClock(look: () => void): () => void {
+/** A page that is left open sees the next day begin, as soon as somebody looks at it. */
+function watchClock(onChange: () => void): () => void {
+  const look = () => {
+    if (!document.hidden) onChange()
+  }
   const timer = setInterval(look, LOOK_AGAIN_MS)
   document.addEventListener('visibilitychange', look)
   return () => {
