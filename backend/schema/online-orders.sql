@@ -276,8 +276,8 @@ language sql stable set search_path = public as $$
 $$;
 
 /**
- * Staff scan in again what came back of an online order that was refunded in part. Its code is free then, as it is of what
- * came back damaged.
+ * Staff scan in again what came back of an online order that was refunded in part, or by a return but not for sale. Which of
+ * an order's units that is shows only then, and its code is free.
  */
 create function app.free_refunded_code() returns trigger
 language plpgsql security definer set search_path = public as $$
@@ -285,7 +285,10 @@ begin
   update barcode_inventory u set status = 'damaged', deleted_at = now()
   where u.store_id = new.store_id and u.barcode = new.barcode and u.status = 'sold' and u.deleted_at is null
     and exists (select from online_orders o where o.store_id = u.store_id and u.id = any (o.stock_unit_ids)
-      and o.order_status in ('shipped', 'delivered') and o.payment_status = 'partially_refunded');
+      and o.order_status in ('shipped', 'delivered') and (o.payment_status = 'partially_refunded' or exists (
+        select from returns r join return_items i on i.return_id = r.id
+        where r.online_order_id = o.id and r.status = 'processed' and i.item_status = 'approved'
+          and i.condition <> 'sellable' and app.present_variant(i.inventory_id) = u.variant_id)));
   return new;
 end $$;
 create trigger free_refunded_code before insert on barcode_inventory for each row

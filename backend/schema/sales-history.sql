@@ -18,10 +18,16 @@ create function app.read_list(list_value jsonb) returns jsonb language sql immut
   select case jsonb_typeof(list_value) when 'array' then list_value when 'string' then app.parse_list(list_value #>> '{}') else '[]' end
 $$;
 
+/** A name as most people type it: "joao" for João. */
+create function app.typed_name(name text) returns text language sql immutable as $$
+  select translate(lower(name), 'àáâãäåçèéêëìíîïñòóôõöøùúûüýÿ', 'aaaaaaceeeeiiiinoooooouuuuyy')
+$$;
+
 /** Who has bought from a store and has this in their name, among all stores' customers. */
 create function app.buyers_named(store uuid, name_part text) returns setof uuid language sql stable set search_path = public as $$
   select id from customers
-  where id in (select customer_id from sales where store_id = store) and deleted_at is null and strpos(lower(name), name_part) > 0
+  where id in (select customer_id from sales where store_id = store) and deleted_at is null
+    and strpos(app.typed_name(name), app.typed_name(name_part)) > 0
 $$;
 
 /**

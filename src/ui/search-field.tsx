@@ -2,6 +2,7 @@ import { Search, X } from 'lucide-react'
 import { useRef } from 'react'
 import { cn } from '@/ui/cn'
 import { Input, type InputProps } from '@/ui/input'
+import { useMarkedNumber } from '@/ui/use-marked-number'
 
 export interface SearchFieldProps
   extends Omit<InputProps, 'value' | 'type' | 'leading' | 'trailing' | 'onChange' | 'ref'> {
@@ -11,7 +12,10 @@ export interface SearchFieldProps
   label: string
 }
 
-/** Escape or the cross empties it. */
+/** A barcode, or a longer number of another kind. */
+const CODE = /^(?=.*\d)[\w-]{8,}$/
+
+/** Escape or the cross empties it. The next code that is scanned takes the place of one that stands there. */
 export function SearchField({
   value,
   onValueChange,
@@ -21,12 +25,15 @@ export function SearchField({
   ...rest
 }: SearchFieldProps) {
   const input = useRef<HTMLInputElement>(null)
+  const marked = useMarkedNumber(rest)
+  const isCode = CODE.test(value.trim())
   return (
     <Input
       placeholder={label}
       autoComplete="off"
       enterKeyHint="search"
       {...rest}
+      {...(isCode && marked)}
       ref={input}
       aria-label={label}
       type="text"
@@ -35,6 +42,7 @@ export function SearchField({
       onValueChange={onValueChange}
       onKeyDown={(event) => {
         onKeyDown?.(event)
+        if (event.key === 'Enter' && isCode) event.currentTarget.select()
         if (event.key !== 'Escape' || value === '') return
         // Only an empty field lets Escape through to an enclosing dialog.
         event.stopPropagation()

@@ -4,6 +4,7 @@ import type { Page } from '@playwright/test'
 import { extractText } from 'unpdf'
 import { expect, expectAccessible, type FreshStore, openStore, signIn, test } from '../support/fixtures.ts'
 import { loseNextResponse } from '../support/lost-response.ts'
+import { scan } from '../support/scanner.ts'
 import { anyCategory, expectStock, shelve } from '../support/shop.ts'
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
@@ -98,6 +99,26 @@ test('the list is searched and paged, counts beside the till, and gives back wha
   await page.unrouteAll()
   await button(page, 'Try again').click()
   await expect(page.getByText('The stock and prices below may be out of date.')).toBeHidden()
+})
+
+test('a delivery is counted in by scanning one product after the other', async ({ page }) => {
+  const store = await openStore()
+  const goods = await shelve(store, [
+    { name: 'Jar', price: 100, barcode: '6001000000001' },
+    { name: 'Mug', price: 100, barcode: '6001000000002' },
+  ])
+  await signIn(page, store, '/inventory')
+  const search = page.getByLabel('Search products')
+  await search.click()
+  await scan(page, '6001000000001')
+  await expect(lines(page)).toHaveText([/Jar/])
+  await scan(page, '6001000000002')
+  await expect(lines(page)).toHaveText([/Mug/])
+  await button(page, 'Increase stock of Mug').click()
+  await expectStock(store, goods('Mug'), 11)
+  await search.click()
+  await scan(page, '6001000000001')
+  await expect(lines(page)).toHaveText([/Jar/])
 })
 
 test('a cashier looks and exports in all four formats, and is offered nothing that writes', async ({

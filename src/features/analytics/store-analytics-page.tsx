@@ -4,6 +4,7 @@ import { useState } from 'react'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { getStoreDay } from '@/services/reports/report-periods'
+import { useStoreToday } from '@/services/reports/use-store-today'
 import { QueryState } from '@/shared/lists/query-state'
 import { useTabParam } from '@/shared/lists/use-tab-param'
 import { DateInput } from '@/ui/date-input'
@@ -47,25 +48,26 @@ const EARLIEST_DAY = '2000-01-01'
 
 export default function StoreAnalyticsPage() {
   const timeZone = useStoreTimezone()
-  const today = getStoreDay(timeZone)
+  const today = useStoreToday()
   const lastDays = (daysAgo: number) => ({ from: getStoreDay(timeZone, { daysAgo }), to: today })
   const [tab, setTab] = useTabParam(ANALYTICS_TABS)
   const [range, setRange] = useState('30')
   const [custom, setCustom] = useState(() => lastDays(30))
   // The range is part of it, so that choosing another one loads afresh even if it covers the same days.
-  const [period, setPeriod] = useState({ ...custom, range })
+  const [chosen, setChosen] = useState({ ...custom, range })
+  const period = { ...chosen, ...(chosen.range !== 'custom' && lastDays(Number(chosen.range))) }
   const query = useQuery(storeAnalyticsQuery(useStoreId(), period))
 
   // An incomplete or reversed custom range leaves the last period on screen.
   const chooseCustom = (days: AnalyticsPeriod) => {
     setCustom(days)
     if (EARLIEST_DAY <= days.from && days.from <= days.to && days.to <= today)
-      setPeriod({ ...days, range: 'custom' })
+      setChosen({ ...days, range: 'custom' })
   }
-  const chooseRange = (chosen: string) => {
-    setRange(chosen)
-    if (chosen === 'custom') chooseCustom(custom)
-    else setPeriod({ ...lastDays(Number(chosen)), range: chosen })
+  const chooseRange = (range: string) => {
+    setRange(range)
+    if (range === 'custom') chooseCustom(custom)
+    else setChosen({ ...lastDays(Number(range)), range })
   }
 
   return (

@@ -86,6 +86,14 @@ test.each<[Partial<CatalogueFilter>, string, string]>([
   expect([show(true), show(false)]).toEqual([variants, products])
 })
 
+test('of several words, the size that they name comes first', () => {
+  const sizes = ['S', 'M', 'L'].flatMap((variant_name) =>
+    items.flatMap((item) => (item.sku === 'BWL' ? { ...item, name: 'Dress Lena', variant_name } : [])),
+  )
+  const found = getVisibleProducts(sizes, { search: 'lena l', category: 'all', stock: 'all' }, true)
+  expect(found.map(({ item }) => item.variant_name)).toEqual(['L', 'S', 'M'])
+})
+
 test('a product has the stock of all its sizes, and a picture if only one of them has', () => {
   const sizes = items
     .filter(({ name }) => name === 'Cup')

@@ -1,7 +1,7 @@
 import { namesCode } from '@/services/products/barcode-types'
 import type { InventoryItem } from '@/services/products/product-records'
 import { inSizeOrder } from '@/services/products/size-order'
-import { matchesSearch } from '@/ui/matches-search'
+import { matchesSearch, searchWords, wholeWordsFirst } from '@/ui/matches-search'
 
 export const INVENTORY_PAGE_SIZE = 20
 
@@ -71,7 +71,10 @@ function groupByProduct(items: readonly InventoryItem[]): CatalogueEntry[] {
 const titleOf = ({ name, variant_name }: InventoryItem) =>
   variant_name && variant_name !== 'Default' ? `${name} ${variant_name}` : name
 
-/** The filtered entries, in the catalogue's order, and variants by size. */
+/**
+ * The filtered entries, in the catalogue's order, and variants by size. Of several words, those that name a variant whole put it
+ * first: the L of "lena l" is a part of "Lena" in every size.
+ */
 export function getVisibleProducts(
   items: readonly InventoryItem[],
   { search, category, stock }: CatalogueFilter,
@@ -83,9 +86,10 @@ export function getVisibleProducts(
       HOLDS_STOCK[stock](item) &&
       (matchesSearch([titleOf(item), item.sku], search) || namesCode(search, [item.barcode, item.gtin])),
   )
-  return showVariants
-    ? inSizeOrder(matchingItems).map((item) => ({ item, variant_count: 1, hasVariants: item.has_variants }))
-    : groupByProduct(matchingItems)
+  if (!showVariants) return groupByProduct(matchingItems)
+  const variants = inSizeOrder(matchingItems)
+  const shown = searchWords(search).length > 1 ? wholeWordsFirst(variants, titleOf, search) : variants
+  return shown.map((item) => ({ item, variant_count: 1, hasVariants: item.has_variants }))
 }
 
 /** Null for an entry that represents a whole product. */

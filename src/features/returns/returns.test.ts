@@ -826,6 +826,20 @@ test('a unit that came back damaged is scanned in again once it is repaired, and
   expect(await stockOf(mill)).toBe(2)
 })
 
+test('a unit of an online order that came back damaged is scanned in again once it is repaired', async () => {
+  const { id, stock, onlineReturn, moveOrder } = await setUp()
+  const mill = await stock('Mill', 50, ['M-1', 'M-2', 'M-3'])
+  const returnId = await onlineReturn(mill)
+  await moveOrder({ order_status: 'delivered' })
+  await sql(`update return_items set condition = 'defective' where return_id = $1`, returnId)
+  await decide.approveReturn(id, returnId)
+  await expect(addUnitBarcode('M-2', mill, id)).rejects.toThrow('already exists')
+  await decide.processReturn(id, returnId, 'refund')
+  expect(await stockOf(mill)).toBe(1)
+  await addUnitBarcode('M-2', mill, id)
+  expect(await stockOf(mill)).toBe(2)
+})
+
 test('the unit that was handed over in an exchange is the one that leaves the stock', async () => {
   const { id, stock, sell, approved } = await setUp()
   const mill = await stock('Mill', 100, ['M-1', 'M-2', 'M-3'])
@@ -1481,7 +1495,7 @@ test('the receipt of goods that were exchanged, twice at that, also finds what t
 
 test('lists find by customer, reason, sale and total, and only for those who handle returns', async () => {
   const { shop, id, customer, stock, sell, sellKettles, bringBack } = await setUp()
-  await sql(`update customers set name = 'Ada Wanjiru & Sons (K), Ltd' where id = $1`, customer)
+  await sql(`update customers set name = 'Áda Wanjirú & Sons (K), Ltd' where id = $1`, customer)
   const sale = await sellKettles(1, { customer_id: customer })
   const returnId = await bringBack(sale)
   await bringBack(await sellKettles(3))

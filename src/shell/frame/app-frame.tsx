@@ -18,6 +18,7 @@ import { AdminTopBar } from './admin-top-bar'
 import { NewVersionNotice } from './new-version-notice'
 import { PullToRefreshIndicator } from './pull-to-refresh'
 import { useAccessChanges } from './use-access-changes'
+import { useNewDay } from './use-new-day'
 import { useProvisioningRepair } from './use-provisioning-repair'
 import { useResumedPush } from './use-resumed-push'
 import { useScanToSale } from './use-scan-to-sale'
@@ -87,6 +88,7 @@ export default function AppFrame() {
   useRouteDocumentTitle(pathname.startsWith('/app/') ? '/app' : '', storeName ?? PRODUCT_NAME, 'Dashboard')
   useProvisioningRepair(storeId)
   useAccessChanges()
+  useNewDay()
   useResumedPush()
   const scanDialog = useScanToSale()
   useEffect(startAccountingQueue, [])

@@ -53,15 +53,15 @@ const USUAL_RAISE = 1.1
 const MAJOR_FIELDS = ['price', 'stock', 'threshold'] as const
 
 /** Rows that repeat the SKU of an earlier one, whatever its case, and where the merchant finds that. */
-function findDuplicateSkuRows(rows: readonly ImportRow[]): Map<number, number> {
-  const firstRows = new Map<string, number>()
-  const repeatedSkus = new Map<number, number>()
-  for (const { number, shownNumber, record } of rows) {
-    const sku = plain(record.sku)
+function findDuplicateSkuRows(rows: readonly ImportRow[]): Map<number, ImportRow> {
+  const firstRows = new Map<string, ImportRow>()
+  const repeatedSkus = new Map<number, ImportRow>()
+  for (const row of rows) {
+    const sku = plain(row.record.sku)
     if (!sku) continue
     const firstRow = firstRows.get(sku)
-    if (firstRow === undefined) firstRows.set(sku, shownNumber)
-    else repeatedSkus.set(number, firstRow)
+    if (firstRow === undefined) firstRows.set(sku, row)
+    else repeatedSkus.set(row.number, firstRow)
   }
   return repeatedSkus
 }
@@ -180,8 +180,8 @@ export const isAmbiguous = (reason: string | null) => reason === SHARED_CODE
 
 interface Checked
   extends Pick<PlannedRow, 'record' | 'unreadable' | 'shortened' | 'existing' | 'changedFields'> {
-  /** The row that has the SKU first, as the merchant's spreadsheet numbers it. */
-  duplicateOf?: number
+  /** The row that has the SKU first. */
+  duplicateOf?: ImportRow
   /** The row adds to a product that has its name and category already. */
   isContinued: boolean
   /** Several products have the barcode that stands in place of the SKU. */
@@ -189,14 +189,30 @@ interface Checked
   isCategory: (id: string) => boolean
 }
 
+const codesOf = ({ record: { scannedBarcodes, barcode } }: Pick<ImportRow, 'record'>) =>
+  scannedBarcodes?.join() ?? barcode
+
+/** Suppliers list phones with a row for each, where the import takes the codes of all pieces in one cell. */
+function duplicateText(row: Pick<ImportRow, 'record'>, first: ImportRow): string {
+  const isOtherPiece = codesOf(row) && codesOf(row) !== codesOf(first)
+  return [
+    'Duplicate SKU within this file',
+    ...(row.record.variant_name ? ['Each size needs one of its own, such as its name and size'] : []),
+    `If this is another batch, add its stock to that in row ${first.shownNumber}`,
+    ...(isOtherPiece
+      ? ['If each piece has a barcode of its own, write them all there, separated by commas']
+      : []),
+  ].join('. ')
+}
+
 /** Why a row can't be imported. For existing products, required cells may be empty. */
 function validateRowForImport(row: Checked): string | null {
   const { record, unreadable, shortened, existing, changedFields, duplicateOf, isContinued, isCategory } = row
-  if (duplicateOf !== undefined) {
+  if (duplicateOf) {
     const { sku = '' } = record
     return hasLostDigits(sku)
       ? `Missing/invalid required field(s): SKU (${lostDigits(sku)})`
-      : `Duplicate SKU within this file. ${record.variant_name ? 'Each size needs one of its own, such as its name and size. ' : ''}If this is another batch, add its stock to that in row ${duplicateOf}`
+      : duplicateText(row, duplicateOf)
   }
   if (!existing && isTotal(record.sku)) return 'This line has the sums of the list, and is no product'
   // No column and no answer was chosen for these.

@@ -213,6 +213,7 @@ describe('a first import', () => {
         Barcode: '',
         Subcategory: '',
       },
+      { SKU: 'PHONE', 'Product Group': '', 'Variant Name': '', Barcode: '444', Subcategory: '' },
     ])
     const progress: [number, number][] = []
     run.onProgress = (...step) => progress.push(step)
@@ -231,6 +232,7 @@ describe('a first import', () => {
       '6 Missing/invalid required field(s): price, cost price (invalid number)',
       '7 Barcode 222 already exists in inventory',
       '8 Category "Sheds" does not exist — choose one for such products in the mapping step',
+      '10 Duplicate SKU within this file. If this is another batch, add its stock to that in row 6. If each piece has a barcode of its own, write them all there, separated by commas',
     ])
     expect(created.map(({ name, category }) => `${name} in ${category}`)).toEqual([
       'Tee in Bakery',

@@ -486,6 +486,18 @@ describe('checking a mapping', () => {
     expect(issues.map(({ field }) => field)).toEqual(['cost_price', 'stock', 'cost_price'])
   })
 
+  test('goods whose units have codes of their own need no stock, but others beside them do', () => {
+    const phones = [row({ SKU: 'P1', Barcode: 'IMEI-1, IMEI-2' }), row({ SKU: 'P2', Barcode: 'IMEI-3,' })]
+    const blocked = (rows: string[][], from = headers) =>
+      check(rows, undefined, from).flatMap((issue) => (isBlocking(issue) ? issue.field : []))
+    const empty = (rows: string[][]) => rows.map((cells) => cells.with(headers.indexOf('Stock'), ''))
+    const unnamed = headers.with(headers.indexOf('Stock'), 'Shelf')
+    expect(blocked(empty(phones))).toEqual([])
+    expect(blocked(phones, unnamed)).toEqual([])
+    expect(blocked(empty([...phones, row()]))).toEqual(['stock'])
+    expect(blocked([...phones, row()], unnamed)).toEqual(['stock'])
+  })
+
   test('missing costs are counted, but not of goods that the store has', () => {
     const rows = ['0', '', 'KES 0', ' ', '0', '0.00', '', '-5', 'abc'].map((Cost, at) =>
       row({ Cost, SKU: `S${at}` }),

@@ -810,9 +810,13 @@ export function validateMapping(
     (name < 0 || columnOf('stock') < 0 || (columnOf('category_id') < 0 && (price < 0 || cost < 0))) &&
     rows.every((cells) => !isCoded(cells) || !isKnown(cells) || SCANNED.test(asScanned(textIn(cells, sku))))
   const isUpdate = rows.length > 0 && (newRows.length === 0 || isSuppliers)
+  const barcode = columnOf('barcode')
+  /** The stock of goods whose units have codes of their own is the number of these. */
+  const areUnitsListed = newRows.length > 0 && newRows.every((row) => rows[row - 1]?.[barcode]?.includes(','))
+  const isGiven = (field: ImportTarget) => isAnswered(field) || (field === 'stock' && areUnitsListed)
 
   for (const { required, sourceField, targetField, label } of mappings) {
-    if (!required || sourceField || isUpdate || isAnswered(targetField)) continue
+    if (!required || sourceField || isUpdate || isGiven(targetField)) continue
     block(
       targetField,
       `CRITICAL: Required field "${label}" is not mapped. This field is mandatory for all products.${orAnswer(targetField)}`,
@@ -834,7 +838,7 @@ export function validateMapping(
   }
   if (rows.length > 0 && !isUpdate) {
     for (const { required, sourceField, targetField, label } of mappings) {
-      if (!required || !sourceField || isAnswered(targetField)) continue
+      if (!required || !sourceField || isGiven(targetField)) continue
       const column = headers.indexOf(sourceField)
       if (rows.some((cells) => cells[column]?.trim())) continue
       block(
