@@ -876,6 +876,30 @@ select app.callable('set_return_item_condition');
 
 -- == settling ==
 
+/** What the customer of an online order gets in exchange for its goods. Whoever packs it may see neither returns nor sales. */
+create function get_order_replacements(p_store_id uuid, p_order_id uuid) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id, 'view_ecommerce');
+  return (
+    select coalesce(jsonb_agg(jsonb_build_object('id', r.id, 'return_number', r.return_number, 'processed_at', r.processed_at,
+      'replacement', jsonb_build_object('sale_items', (
+        select jsonb_agg(jsonb_build_object('id', i.id, 'quantity', i.quantity,
+          'variant', jsonb_build_object('name', v.name, 'product', jsonb_build_object('name', p.name))))
+        from sale_items i left join product_variants v on v.id = i.inventory_id left join products p on p.id = v.product_id
+        where i.sale_id = r.exchange_sale_id))) order by r.processed_at), '[]')
+    from returns r
+    where r.store_id = p_store_id and r.online_order_id = p_order_id and r.environment = 'production'
+      and r.exchange_sale_id is not null);
+end $$;
+select app.callable('get_order_replacements');
+comment on function get_order_replacements is '{{
+  id: string; return_number: string; processed_at: string
+  replacement: { sale_items: {
+    id: string; quantity: number; variant: { name: string | null; product: { name: string | null } }
+  }[] }
+}[]}';
+
 /** What the approved items come to. Refuses a return that can't be settled, and locks its purchase. */
 create function app.approved_value(request returns, out amount numeric, out tax numeric, out added_tax numeric)
 language plpgsql set search_path = public as $$

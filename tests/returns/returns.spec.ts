@@ -411,7 +411,9 @@ test("a shopper asks for a return by the mail's link; the bell opens it, and cre
     .eq('store_id', store_id)
     .throwOnError()
   await page.goto('/returns')
-  await expect(page.getByRole('row', { name: /RET-00001.*Refund requested/ })).toBeVisible()
+  await page.getByRole('row', { name: /RET-00001.*Refund requested/ }).click()
+  await review.getByRole('button', { name: 'Process return' }).click()
+  await expect(page.getByRole('alertdialog', { name: /^Refund \D*50\.00\?$/ })).toBeVisible()
 })
 
 test('whoever deletes a return that was asked for online is told that its customer gets no answer', async ({

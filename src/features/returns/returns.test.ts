@@ -925,7 +925,7 @@ test('a return ends with the rejection of its last item, and goes on if that is 
 })
 
 test('the last decision on an online return tells its customer what comes back, and an exchange what they get', async () => {
-  const { id, stock, onlineReturn, mails } = await setUp()
+  const { shop, id, stock, onlineReturn, mails } = await setUp()
   const [cup, mug] = [await stock('Cup', 50), await stock('Mug', 50)]
   const lastMail = async () => {
     await runJobs(backend)
@@ -953,7 +953,12 @@ test('the last decision on an online return tells its customer what comes back, 
   const replacement = { sale_items: [{ quantity: 1, variant: { product: { name: 'Mug' } } }] }
   const exchanged = await returns.getReturn(id, exchange)
   expect(exchanged).toMatchObject({ replacement })
-  // Whoever packs the order reads it there.
+  // Whoever packs the order reads it there, also without access to returns and sales.
+  actAs(backend, await addEmployee(backend, shop, 'packer'))
+  await sql(
+    `update user_stores set permissions = '["view_ecommerce"]' where store_id = $1 and role = 'packer'`,
+    id,
+  )
   const order = { id: exchanged?.online_order_id ?? '', store_id: id }
   expect(await appQueryClient.fetchQuery(replacementsToSendQuery(order))).toMatchObject([{ replacement }])
 })

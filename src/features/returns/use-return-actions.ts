@@ -76,7 +76,9 @@ export function useReturnActions() {
           : type === 'store_credit'
             ? 'Store credit issued'
             : to_send > 0 && !isSentByPlatform
-              ? `Now refund ${formatPrice(to_send)} through ${paymentMethodLabels(providers)}`
+              ? providers.includes('cash')
+                ? `Now give or send the customer ${formatPrice(to_send)}`
+                : `Now refund ${formatPrice(to_send)} through ${paymentMethodLabels(providers)}`
               : 'Refund processed',
         `${restocked_items} item(s) restocked${refund_amount ? ` · ${formatPrice(refund_amount)}` : ''}.`,
         to_send > 0 && isSentByPlatform && 'The operator of the platform sends the money back.',

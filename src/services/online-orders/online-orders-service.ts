@@ -10,7 +10,6 @@ import { DAY_MS } from '@/foundation/locale/durations'
 import { readOpenStore } from '@/foundation/store/open-store'
 import { timeZoneOf } from '@/foundation/store/use-store-timezone'
 import { getDaysRange } from '@/services/reports/report-periods'
-import { REPLACEMENT } from '@/services/returns/replacement'
 import { isUnpaid, type OrderStatus } from './order-statuses'
 
 export type OnlineOrderItem = Row<'online_order_items'> & {
@@ -336,12 +335,7 @@ export const replacementsToSendQuery = ({ id, store_id: storeId }: Pick<OnlineOr
     queryFn: async () => {
       await requireStoreContext(storeId)
       return unwrap(
-        await backendClient
-          .from('returns')
-          .select(`id, return_number, processed_at, ${REPLACEMENT}`)
-          .match({ ...inStore(storeId), online_order_id: id })
-          .not('exchange_sale_id', 'is', null)
-          .order('processed_at'),
+        await backendClient.rpc('get_order_replacements', { p_store_id: storeId, p_order_id: id }),
       )
     },
   })

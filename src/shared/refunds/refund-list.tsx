@@ -38,7 +38,8 @@ const isCash = ({ provider }: Refund) => provider.toLowerCase() === 'cash'
 
 function whoSends(refund: Refund, giftCard?: string | null): string {
   const { provider, by_platform } = refund
-  if (isCash(refund)) return 'They paid in cash: give or send it back yourself, as it is only booked here.'
+  if (isCash(refund))
+    return 'They paid in cash: give or send it back yourself, as it is only booked here. If you send it from your bank account, also move its amount from there to cash by a journal entry.'
   const way = paymentMethodLabel(provider)
   if (by_platform)
     return `The operator of the platform, whose account took the payment, refunds it through ${way}.`
@@ -88,7 +89,7 @@ export function RefundList({ owner, isTillSale = false, giftCard }: RefundListPr
               return (
                 <div key={id} className="flex items-center justify-between gap-3">
                   <p>
-                    {`${formatPrice(amount)} ${in_cash || isCash(refund) ? 'given back in cash' : `sent back through ${way}`} on ${formatStoreDate(sent_at, timeZone)}`}
+                    {`${formatPrice(amount)} ${in_cash ? 'given back in cash' : isCash(refund) ? 'given back' : `sent back through ${way}`} on ${formatStoreDate(sent_at, timeZone)}`}
                     {sent_by && `, noted by ${sent_by}`}
                   </p>
                   {button(refund, 'Not sent yet', false)}

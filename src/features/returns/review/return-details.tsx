@@ -58,7 +58,7 @@ function OfferBanner({
     <Notice tone="warning">
       Customer requested a refund instead.
       {status === 'approved' &&
-        ' Use "Process Return" in the list before you pay anything: it says who sends the money, and how.'}
+        ' Press "Process return" before you pay anything: it says who sends the money, and how.'}
     </Notice>
   )
 }
@@ -81,6 +81,7 @@ export function ReturnDetails({ record, details, onExchanged }: ReturnDetailsPro
     (status === 'pending' || status === 'approved' || isRejected) && record.credit_offer_status !== 'pending'
   const isRefunded = order?.payment_status === 'refunded'
   const isUnsettled = status === 'approved' && !record.credit_offer_status && !isRefunded
+  const isOnline = record.channel === 'online'
   const positive = (amount: number | null) => Number(amount) > 0 && formatPrice(amount)
 
   return (
@@ -109,8 +110,7 @@ export function ReturnDetails({ record, details, onExchanged }: ReturnDetailsPro
         <Section title="Customer & order">
           <Facts
             facts={{
-              Customer:
-                customer?.name ?? (record.channel === 'online' ? 'Online shopper' : 'Walk-in customer'),
+              Customer: customer?.name ?? (isOnline ? 'Online shopper' : 'Walk-in customer'),
               Email: customer?.email,
               'Online order': order && (order.order_number || saleNumber(order.id)),
               'Order total': order && formatPrice(order.total_amount),
@@ -140,7 +140,7 @@ export function ReturnDetails({ record, details, onExchanged }: ReturnDetailsPro
       </Section>
 
       {record.replacement && (
-        <Section title={record.channel === 'online' ? 'Replacement to send' : 'Replacement'}>
+        <Section title={isOnline ? 'Replacement to send' : 'Replacement'}>
           <ReplacementList replacement={record.replacement} />
         </Section>
       )}
@@ -151,7 +151,7 @@ export function ReturnDetails({ record, details, onExchanged }: ReturnDetailsPro
         <OfferBanner record={record} />
       )}
       {isUnsettled && record.return_type === 'exchange' && totals.shelfValue > 0 && (
-        <Section title="Set up exchange (even swap)" hint={record.channel === 'online' && ONCE_BACK}>
+        <Section title="Set up exchange (even swap)" hint={isOnline && ONCE_BACK}>
           <ExchangeSetup
             targetValue={totals.shelfValue}
             returned={items.flatMap(({ item_status, return_amount, quantity_returned, ...item }) =>
@@ -168,7 +168,10 @@ export function ReturnDetails({ record, details, onExchanged }: ReturnDetailsPro
         <div className="flex flex-wrap items-center justify-between gap-3 rounded-lg bg-canvas p-3">
           <div className="min-w-48 flex-1">
             <h3 className="font-medium text-ink">No suitable replacement?</h3>
-            <p>{`Offer store credit${totals.value ? ` of ${formatPrice(totals.value)}` : ''} — the customer accepts it or requests a refund.`}</p>
+            <p>
+              {`Offer store credit${totals.value ? ` of ${formatPrice(totals.value)}` : ''} — the customer accepts it or requests a refund.`}
+              {isOnline && ' Do this once the items are back: the credit is theirs as soon as they accept.'}
+            </p>
           </div>
           <Button
             busy={offerCredit.isPending}

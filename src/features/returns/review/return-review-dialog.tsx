@@ -42,7 +42,8 @@ function NextStep({ record, onClose }: { record: ReturnView; onClose: () => void
       </Button>
     )
   }
-  if (status === 'approved' && record.online_order?.payment_status === 'refunded') {
+  const isDeclined = record.credit_offer_status === 'refund_requested'
+  if (status === 'approved' && (isDeclined || record.online_order?.payment_status === 'refunded')) {
     return (
       <>
         <Button

@@ -168,7 +168,8 @@ export function OrderParts({ order, token }: OrderPartsProps) {
         )}
         {order.refundToSend > 0 && (
           <p className="pt-1 text-ink-soft text-sm">
-            {formatKes(order.refundToSend)} still has to be sent to you, the way you paid.
+            {formatKes(order.refundToSend)} still has to be{' '}
+            {order.paymentMethod === 'cash' ? 'given back to you' : 'sent to you, the way you paid'}.
           </p>
         )}
       </OrderSection>
