@@ -265,6 +265,9 @@ test.each<[Record<string, string>, object]>([
   [{ Barcode: 'KX-12A' }, { barcode: 'KX-12A' }],
   [{ Barcode: '978-0-14-118688-7' }, { barcode: '9780141186887' }],
   [{ Barcode: '978-0-14-118688' }, { barcode: '978-0-14-118688' }],
+  [{ Barcode: '0-14-143958-0' }, { barcode: '0141439580' }],
+  [{ Barcode: '080442957x' }, { barcode: '080442957X' }],
+  [{ Barcode: '0-14-143958-1' }, { barcode: '0-14-143958-1' }],
   [{ Barcode: '4 006381 333931' }, { barcode: '4006381333931' }],
   [{ Barcode: 'n/a' }, { barcode: null }],
   [
