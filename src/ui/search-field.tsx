@@ -2,6 +2,10 @@ import { Search, X } from 'lucide-react'
 import { useRef } from 'react'
 import { cn } from '@/ui/cn'
 import { Input, type InputProps } from '@/ui/input'
+import { useMarkedNumber } from '@/ui/use-marked-number'
+
+/** As scanners read it from goods. */
+const SCANNED_CODE = /^\d{8,14}$/
 
 export interface SearchFieldProps
   extends Omit<InputProps, 'value' | 'type' | 'leading' | 'trailing' | 'onChange' | 'ref'> {
@@ -11,7 +15,7 @@ export interface SearchFieldProps
   label: string
 }
 
-/** Escape or the cross empties it. */
+/** Escape or the cross empties it, and the next scan takes the place of the last. */
 export function SearchField({
   value,
   onValueChange,
@@ -21,12 +25,14 @@ export function SearchField({
   ...rest
 }: SearchFieldProps) {
   const input = useRef<HTMLInputElement>(null)
+  const marked = useMarkedNumber(rest)
   return (
     <Input
       placeholder={label}
       autoComplete="off"
       enterKeyHint="search"
       {...rest}
+      {...(SCANNED_CODE.test(value) && marked)}
       ref={input}
       aria-label={label}
       type="text"
@@ -35,6 +41,8 @@ export function SearchField({
       onValueChange={onValueChange}
       onKeyDown={(event) => {
         onKeyDown?.(event)
+        if (event.key === 'Enter' && SCANNED_CODE.test(event.currentTarget.value))
+          event.currentTarget.select()
         if (event.key !== 'Escape' || value === '') return
         // Only an empty field lets Escape through to an enclosing dialog.
         event.stopPropagation()

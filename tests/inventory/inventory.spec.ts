@@ -4,6 +4,7 @@ import type { Page } from '@playwright/test'
 import { extractText } from 'unpdf'
 import { expect, expectAccessible, type FreshStore, openStore, signIn, test } from '../support/fixtures.ts'
 import { loseNextResponse } from '../support/lost-response.ts'
+import { scan } from '../support/scanner.ts'
 import { anyCategory, expectStock, shelve } from '../support/shop.ts'
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
@@ -98,6 +99,29 @@ test('the list is searched and paged, counts beside the till, and gives back wha
   await page.unrouteAll()
   await button(page, 'Try again').click()
   await expect(page.getByText('The stock and prices below may be out of date.')).toBeHidden()
+})
+
+test('a delivery is counted in by scanning one piece after the other into the search', async ({ page }) => {
+  const store = await openStore()
+  const goods = await shelve(store, [
+    { name: 'Emma', price: 900, barcode: '9780141439587' },
+    { name: 'Mug', price: 500, barcode: '4006381333931' },
+    { name: 'Pen', price: 300, barcode: '4006381333948' },
+  ])
+  await signIn(page, store, '/inventory')
+  await expect(lines(page)).toHaveCount(3)
+  const search = page.getByLabel('Search products')
+  await search.click()
+  await scan(page, '9780141439587')
+  await expect(lines(page)).toHaveText([/Emma/])
+  await scan(page, '4006381333931')
+  await expect(lines(page)).toHaveText([/Mug/])
+  await button(page, 'Increase stock of Mug').click()
+  await expect(page.getByText('New stock: 11')).toBeVisible()
+  await search.click()
+  await scan(page, '4006381333948')
+  await expect(lines(page)).toHaveText([/Pen/])
+  await expectStock(store, goods('Mug'), 11)
 })
 
 test('a cashier looks and exports in all four formats, and is offered nothing that writes', async ({
