@@ -147,6 +147,16 @@ test.each<[string, string, string[][]]>([
       ['D', '-'],
     ],
   ],
+  [
+    'nothing where a formula of the spreadsheet failed, but a name that is meant so',
+    'SKU,Name,Brand,Price\nA,Tea,#N/A,#DIV/0!\nB,#NAME?, #REF! ,5\nC,#MeToo!,"#N/A",5',
+    [
+      ['SKU', 'Name', 'Brand', 'Price'],
+      ['A', 'Tea', '', ''],
+      ['B', '', '', '5'],
+      ['C', '#MeToo!', '#N/A', '5'],
+    ],
+  ],
 ])('parses %s', (_, text, [headers = [], ...rows]) => {
   expect(parseCsvText(text)).toMatchObject({ headers, rows })
 })
