@@ -13,7 +13,8 @@ beforeAll(async () => {
   neighbour = await openShop(backend, 'Neighbour')
   await backend.database.query(`update stores set email = 'hello@corner.test' where id = $1`, [shop.id])
   const [card] = await backend.database.query<{ id: string }>(
-    `insert into gift_cards (store_id, code, value, balance, issued_to) values ($1, 'A/1', 50, 50, 'nia@mail.test') returning id`,
+    `insert into gift_cards (store_id, code, value, balance, minimum_purchase_amount, issued_to)
+     values ($1, 'A/1', 50, 50, 80, 'nia@mail.test') returning id`,
     [shop.id],
   )
   giftCardId = card?.id
@@ -50,6 +51,7 @@ test('only a card of the caller’s store is mailed, to its recipient, with a re
       to: 'nia@mail.test',
       replyTo: 'hello@corner.test',
       html: expect.not.stringContaining('<b>'),
+      text: expect.stringContaining('Minimum Purchase: $80.00'),
       attachments: [{ filename: 'gift-card-A_1.png' }, { filename: 'gift-card-A_1.pdf', base64: 'JVBERi0=' }],
     },
   ])

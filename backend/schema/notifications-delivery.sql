@@ -27,6 +27,7 @@ create function app.preference_key(event text) returns text language sql immutab
     when event = 'order_status_changed' then 'order_status'
     when event in ('payment_received', 'wholesale_order_received') then 'order_received'
     when event = 'provider_refused' then 'integration_disconnected'
+    when event = 'store_credit_declined' then 'return_requested'
     when event not in ('cost_price_missing', 'payment_sandbox', 'payment_unclaimed') then event end
 $$;
 

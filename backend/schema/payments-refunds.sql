@@ -66,14 +66,12 @@ create function app.order_provider(o online_orders) returns text language sql st
     else nullif((o).payment_method, '') end
 $$;
 
-/** Notes that an order's money has to be sent back. Cash is handed over at once. */
+/** Notes that an order's money has to be sent back, also if it was paid in cash: its customer isn't at the till. */
 create function app.add_order_refund(o online_orders, amount numeric, key uuid default gen_random_uuid(),
   is_partial boolean default false, tax numeric default 0) returns void language sql set search_path = public as $$
-  insert into refunds (id, store_id, online_order_id, is_partial, amount, tax_amount, provider, by_platform, reference,
-    sent_at)
+  insert into refunds (id, store_id, online_order_id, is_partial, amount, tax_amount, provider, by_platform, reference)
   select key, o.store_id, o.id, is_partial, amount, tax, coalesce(app.order_provider(o), 'bank'),
-    app.is_paid_to_platform(o), o.payment_reference,
-    case when lower(o.payment_method) = 'cash' then now() end
+    app.is_paid_to_platform(o), o.payment_reference
   where amount > 0
 $$;
 

@@ -453,14 +453,22 @@ begin
   perform app.require(p_store_id, 'view_returns');
   if search_text <> '' then sales_of_goods := array(select app.sales_of_goods(p_store_id, search_text)); end if;
   return (
-    with matches as not materialized (
+    -- After an exchange, the customer still comes with the receipt of the goods before it.
+    with recursive exchanges (id) as (
+      select exchange_sale_id from returns where store_id = p_store_id and exchange_sale_id is not null
+        and search_text ~ '^[0-9a-f-]+$' and strpos(original_sale_id::text, search_text) > 0
+      union
+      select r.exchange_sale_id from exchanges e join returns r on r.store_id = p_store_id and r.original_sale_id = e.id
+      where r.exchange_sale_id is not null
+    ),
+    matches as not materialized (
       select s.id, s.created_at, s.total + coalesce(s.gift_card_amount, 0) as total, s.customer_id from sales s
       where s.store_id = p_store_id and (search_text = ''
         or search_text ~ '^[0-9a-f-]+$' and strpos(s.id::text, search_text) > 0
         or search_text ~ '^[0-9.,]+$' and (strpos(round(s.total, 2)::text, amount) > 0
           or strpos(round(s.total + s.gift_card_amount, 2)::text, amount) > 0)
         or s.customer_id in (select app.buyers_named(p_store_id, search_text))
-        or s.id = any (sales_of_goods))
+        or s.id in (select id from exchanges) or s.id = any (sales_of_goods))
     )
     select jsonb_build_object('total', (select count(*) from matches), 'rows', coalesce(jsonb_agg(
       to_jsonb(m) || jsonb_build_object('customer_id', c.id, 'customer_name', c.name) order by m.created_at desc), '[]'))
@@ -858,6 +866,16 @@ begin
 end $$;
 select app.callable('reject_return_item');
 
+/** In which condition goods come back online is seen only once they arrive, which is after they were approved. */
+create function set_return_item_condition(p_return_id uuid, p_store_id uuid, p_item_id uuid, p_condition text) returns void
+language plpgsql security definer set search_path = public as $$
+begin
+  perform app.open_return(p_store_id, p_return_id);
+  update return_items set condition = p_condition where id = p_item_id and return_id = p_return_id;
+  if not found then raise exception 'This item is not part of the return.'; end if;
+end $$;
+select app.callable('set_return_item_condition');
+
 -- == settling ==
 
 /** What the approved items come to. Refuses a return that can't be settled, and locks its purchase. */
@@ -1219,7 +1237,10 @@ comment on function preview_return is '{{
   is_posted: boolean; was_refunded: boolean; by_platform: boolean; refunded_before: number; is_online: boolean
 }}';
 
-/** Notes what each payment of the purchase sends back. Cash is handed over at once, the rest is `to_send`. */
+/**
+ * Notes what each payment of the purchase sends back. Cash is handed over at once, but not to who bought online. The rest is
+ * `to_send`.
+ */
 create function app.add_return_refunds(request returns, amount numeric, out to_send numeric, out in_cash numeric, out providers text[])
 language sql set search_path = public as $$
   with new_refunds as (
@@ -1227,16 +1248,16 @@ language sql set search_path = public as $$
     -- What was charged is shared out over all refunds of a payment, so that rounding never gives back more.
     select request.store_id, request.id, part, payment.charged - earlier.charged, payment.currency, provider,
       coalesce((select app.is_paid_to_platform(o) from online_orders o where o.id = request.online_order_id), false), reference,
-      case when provider = 'cash' then now() end
+      case when provider = 'cash' and request.online_order_id is null then now() end
     from app.refund_parts(request, amount) p, lateral (
       select coalesce(sum(r.amount), 0) as amount, coalesce(sum(r.charged), 0) as charged from refunds r
       where r.store_id = request.store_id and (r.provider, r.reference) = (p.provider, p.reference) and r.charged is not null
     ) earlier, app.as_charged(request.store_id, reference, earlier.amount + part) payment where part > 0
-    returning refunds.provider, refunds.amount
+    returning refunds.provider, refunds.amount, refunds.sent_at
   )
-  select coalesce(sum(new_refunds.amount) filter (where provider <> 'cash'), 0),
-    coalesce(sum(new_refunds.amount) filter (where provider = 'cash'), 0),
-    array_agg(distinct provider) filter (where provider <> 'cash')
+  select coalesce(sum(new_refunds.amount) filter (where sent_at is null), 0),
+    coalesce(sum(new_refunds.amount) filter (where sent_at is not null), 0),
+    array_agg(distinct provider) filter (where sent_at is null)
   from new_refunds
 $$;
 
@@ -1280,7 +1301,7 @@ begin
     lines := app.issue_return_credit(request);
   else
     to_gift_card := gift.share;
-    if lower(payment.provider) <> 'cash' then
+    if lower(payment.provider) <> 'cash' or request.online_order_id is not null then
       select r.to_send, r.in_cash, r.providers into to_send, in_cash, providers
       from app.add_return_refunds(request, amount - to_gift_card) r;
     end if;
@@ -1481,7 +1502,10 @@ begin
   update returns set credit_offer_status = case when accepts then 'accepted' else 'refund_requested' end
   where id = return_key and status = 'approved' and credit_offer_status = 'pending'
   returning * into request;
-  if found and accepts then perform app.issue_return_credit(request); end if;
+  if not found then return; end if;
+  if accepts then perform app.issue_return_credit(request);
+  else perform app.notify(request.store_id, 'store_credit_declined', request.id);
+  end if;
 end $$;
 
 /**

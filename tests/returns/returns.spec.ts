@@ -388,6 +388,9 @@ test("a shopper asks for a return by the mail's link; the bell opens it, and cre
     .click()
   const review = page.getByRole('dialog', { name: 'Return RET-00001' })
   await review.getByRole('button', { name: 'Approve entire return' }).click()
+  const condition = review.getByRole('combobox', { name: 'Condition of Kettle' })
+  await condition.selectOption('damaged')
+  await expect(condition).toBeEnabled()
   await review.getByRole('button', { name: 'Offer store credit' }).click()
   await expect(review.getByText(/waiting for the customer/)).toBeVisible()
 
@@ -395,6 +398,7 @@ test("a shopper asks for a return by the mail's link; the bell opens it, and cre
   await shopper.getByRole('button', { name: 'Accept store credit' }).click()
   await expect(shopper.getByRole('heading', { name: 'Store credit accepted' })).toBeVisible()
   await shopper.close()
+  await expectStock(store, goods('Kettle'), 10)
 
   await review.getByRole('button', { name: 'Close' }).last().click()
   await page.getByRole('tab', { name: 'Store credit' }).click()

@@ -15,5 +15,6 @@ export default {
   process_return: 'till',
   put_store_credit_on_gift_card: 'till',
   reject_return_item: 'till',
+  set_return_item_condition: 'till',
   set_returns_window_days: 'owner',
 } satisfies Procedures

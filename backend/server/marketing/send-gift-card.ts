@@ -1,9 +1,9 @@
 import { getCurrencySymbol } from '../../../src/foundation/money/currencies.ts'
 import { formatMoney } from '../../../src/foundation/money/money.ts'
 import {
-  expiryText,
   type GiftCardEmailType,
   giftCardEmailType,
+  giftCardFacts,
   giftCardMessage,
   type MailedCard,
   redemptionSteps,
@@ -33,7 +33,7 @@ type StoredCard = MailedCard & {
 }
 
 const CARD = `
-select g.code, g.value, g.balance, g.status, g.expiry_date::text, g.issued_date::text, g.last_used::text,
+select g.code, g.value, g.balance, g.status, g.expiry_date::text, g.issued_date::text, g.last_used::text, g.minimum_purchase_amount,
   coalesce(nullif(c.email, ''), g.issued_to) as recipient, c.phone, s.store_name, s.email as store_email,
   coalesce(m.currency_code, s.currency, 'USD') as currency, m.currency_symbol as symbol,
   app.store_day(s.id)::text as today
@@ -78,11 +78,9 @@ export async function sendGiftCard(backend: Backend, storeId: string, email: Gif
   }
   const appendix = {
     text: [
-      [
-        `Gift Card Value: ${formatPrice(card.value)}`,
-        `Current Balance: ${formatPrice(card.balance)}`,
-        `Expires: ${card.expiry_date ? expiryText(card.expiry_date, 'long') : 'No expiry'}`,
-      ].join('\n'),
+      Object.entries(giftCardFacts(card, formatPrice))
+        .map(([label, value]) => `${label}: ${value}`)
+        .join('\n'),
       ['How to Use Your Gift Card', ...redemptionSteps(store).map((step, n) => `${n + 1}. ${step}`)].join(
         '\n',
       ),

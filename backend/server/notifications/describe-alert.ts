@@ -174,6 +174,7 @@ const EVENTS: Record<string, [title: string, sentence: string, subject: Subject]
   high_value_order: ['High-value order', 'An order above your usual size came in.', ORDER],
   order_status_changed: ['Order updated', 'The status or payment of an order has changed.', ORDER],
   return_requested: ['Return requested', 'A return is awaiting your approval.', RETURN],
+  store_credit_declined: ['Store credit declined', 'The customer asks for a refund of their return instead.', RETURN],
   message_first: ['New customer message', 'A customer started a new conversation.', THREAD],
   message_unreplied: ['Unanswered message', 'A customer is still waiting for a reply.', THREAD],
   thread_escalated: ['Conversation escalated', 'A conversation was escalated.', THREAD],

@@ -24,6 +24,7 @@ import { Dialog } from '@/ui/dialog'
 import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
 import { OrderItems } from './order-items'
 import { type OrderMoves, OrderStatusSelect, PaymentStatusSelect } from './order-status-selects'
+import { ReplacementsToSend } from './replacements-to-send'
 import { SameGoodsNotice } from './same-goods-notice'
 
 interface OrderDetailDialogProps {
@@ -150,6 +151,7 @@ export function OrderDetailDialog({
           />
         )}
         <OrderItems order={order} />
+        <ReplacementsToSend order={order} />
         <section className="flex flex-col gap-2">
           <div className="flex items-center justify-between">
             <h3 className="font-semibold text-ink">Customer updates</h3>

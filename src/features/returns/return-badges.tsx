@@ -19,11 +19,12 @@ export const RETURN_TYPES: { value: string; label: string; look: Look }[] = [
   { value: 'store_credit', label: 'Store Credit', look: { className: 'bg-purple-50 text-purple-800' } },
 ]
 
-const CONDITIONS: Record<string, Look> = {
-  sellable: { tone: 'success' },
-  damaged: ORANGE,
-  defective: { tone: 'danger' },
-}
+export const RETURN_CONDITIONS: { value: string; label: string; look?: Look }[] = [
+  { value: 'sellable', label: 'Sellable', look: { tone: 'success' } },
+  { value: 'damaged', label: 'Damaged', look: ORANGE },
+  { value: 'defective', label: 'Defective', look: { tone: 'danger' } },
+  { value: 'expired', label: 'Expired' },
+]
 
 export function ReturnStatusBadge({ status }: { status: string }) {
   const option = RETURN_STATUSES.find(({ value }) => value === status)
@@ -41,5 +42,6 @@ export function ChannelBadge({ channel }: { channel: string | null }) {
 }
 
 export function ConditionBadge({ condition }: { condition: string | null }) {
-  return condition && <Badge {...CONDITIONS[condition]}>{condition}</Badge>
+  const look = RETURN_CONDITIONS.find(({ value }) => value === condition)?.look
+  return condition && <Badge {...look}>{condition}</Badge>
 }

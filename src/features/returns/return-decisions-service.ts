@@ -66,6 +66,20 @@ export async function rejectReturnItem(storeId: string, returnId: string, itemId
   await sendReturnEmail(storeId, returnId, 'return_approved')
 }
 
+export async function setReturnItemCondition(
+  storeId: string,
+  returnId: string,
+  itemId: string,
+  condition: string,
+) {
+  const response = await backendClient.rpc('set_return_item_condition', {
+    ...(await target(storeId, returnId)),
+    p_item_id: itemId,
+    p_condition: condition,
+  })
+  answerOf(response, 'set_return_item_condition', 'Failed to save the condition')
+}
+
 export async function offerStoreCredit(storeId: string, returnId: string, amount?: number) {
   const response = await backendClient.rpc('offer_store_credit', {
     ...(await target(storeId, returnId)),

@@ -4,7 +4,7 @@ import type { ConfirmOptions } from '@/ui/confirm-dialog'
 import type { ProcessType, ReturnPreview } from './return-decisions-service'
 
 /** Shoppers ask for a return before they send anything. */
-export const ONCE_BACK = 'Do this once the items are back: they go on sale again at once.'
+export const ONCE_BACK = 'Do this once the items are back: sellable ones go on sale again at once.'
 
 /** Says what processing a return pays, and how, before it does. */
 export function returnQuestion(

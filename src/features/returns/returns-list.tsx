@@ -50,7 +50,7 @@ export function ReturnsList({ returns, onViewDetails }: ReturnsListProps) {
 
   const dateOf = (row: ReturnSummary) => formatStoreDate(row.return_date, timeZone)
 
-  /** A customer who declines store credit waits for the money, and nothing else tells the store. */
+  /** A customer who declines store credit waits for the money. */
   const statusOf = ({ status, credit_offer_status, has_unsent_refund }: ReturnSummary) => (
     <>
       <ReturnStatusBadge status={status} />

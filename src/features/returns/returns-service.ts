@@ -4,6 +4,7 @@ import type { PageRequest } from '@/foundation/backend/page-request'
 import type { Row } from '@/foundation/backend/records'
 import { containing } from '@/foundation/backend/search-filter'
 import { unwrap, unwrapPage } from '@/foundation/backend/unwrap'
+import { REPLACEMENT } from '@/services/returns/replacement'
 
 export type ReturnSummary = Row<'returns_list'>
 
@@ -46,8 +47,7 @@ export async function getReturn(storeId: string, returnId: string) {
       .select(
         `*, customer:customers(name, email), original_sale:sales!returns_original_sale_id_fkey(id, total),
          online_order:online_orders(id, order_number, total_amount, payment_status, marketplace_order_group_id), return_items(*),
-         replacement:sales!returns_exchange_sale_id_fkey(
-           sale_items(id, quantity, variant:product_variants(name, product:products(name))))`,
+         ${REPLACEMENT}`,
       )
       .eq('id', returnId)
       .eq('store_id', storeId)

@@ -13,9 +13,11 @@ const { createReturn, findSalesToReturn, listReturnableSaleItems, previewKeptGif
 const decide = await import('./return-decisions-service')
 const returns = await import('./returns-service')
 const { runPostingTick } = await import('@/services/accounting/posting-queue')
-const { OnlineOrdersService: orders, returnedUnitsQuery } = await import(
-  '@/services/online-orders/online-orders-service'
-)
+const {
+  OnlineOrdersService: orders,
+  replacementsToSendQuery,
+  returnedUnitsQuery,
+} = await import('@/services/online-orders/online-orders-service')
 const credits = await import('./store-credits-service')
 const { returnQuestion } = await import('./return-question')
 const { approvedTotals } = await import('./return-rules')
@@ -463,6 +465,37 @@ test('single units add up to the cent, and damaged ones stay out of stock', asyn
   expect(await stockOf(cup)).toBe(7)
 })
 
+test('goods of an online order that come back worn are not for sale again', async () => {
+  const { id, kettle, onlineReturn, books } = await setUp()
+  const returnId = await onlineReturn()
+  await decide.approveReturn(id, returnId)
+  const item = (await returns.getReturn(id, returnId))?.return_items[0]?.id ?? ''
+  await decide.setReturnItemCondition(id, returnId, item, 'damaged')
+  expect(await decide.processReturn(id, returnId, 'refund')).toMatchObject({ restocked_items: 0 })
+  expect(await stockOf(kettle)).toBe(8)
+  expect(await books()).toEqual({ 1002: -55, 4004: 50, 2101: 5 })
+  await expect(decide.setReturnItemCondition(id, returnId, item, 'sellable')).rejects.toThrow(
+    'already processed',
+  )
+})
+
+test('the refund of an online order that was paid in cash is listed until staff have handed it over', async () => {
+  const { id, onlineReturn, books } = await setUp()
+  const returnId = await onlineReturn()
+  await sql(`update online_orders set payment_method = 'cash' where store_id = $1`, id)
+  await decide.approveReturn(id, returnId)
+  expect(await decide.processReturn(id, returnId, 'refund')).toMatchObject({ to_send: 55, cash_refund: 0 })
+  const isListed = async () => {
+    const filters = { ...ANY_RETURN, search: 'RET-00001' }
+    return (await returns.listReturns(id, { ...PAGE, filters })).rows[0]?.has_unsent_refund
+  }
+  expect(await isListed()).toBe(true)
+  const [refund] = await appQueryClient.fetchQuery(refundsQuery(id, { return_id: returnId }))
+  await markRefundSent(id, { id: refund?.id ?? '', isSent: true })
+  expect(await isListed()).toBe(false)
+  expect(await books()).toMatchObject({ 1001: -55, 4004: 50, 2101: 5 })
+})
+
 test('the scanned unit comes back, and a gift card gets its share', async () => {
   const { id, stock, sell, approved, books } = await setUp()
   const mill = await stock('Mill', 100, ['M-1', 'M-2'])
@@ -903,9 +936,12 @@ test('the last decision on an online return tells its customer what comes back, 
   await decide.approveReturn(id, exchange)
   await decide.processExchange(id, exchange, [{ variant_id: mug, quantity: 1 }])
   expect((await lastMail())?.text).toMatch(/what you get for it:\s+1 × Mug\s/)
-  expect(await returns.getReturn(id, exchange)).toMatchObject({
-    replacement: { sale_items: [{ quantity: 1, variant: { product: { name: 'Mug' } } }] },
-  })
+  const replacement = { sale_items: [{ quantity: 1, variant: { product: { name: 'Mug' } } }] }
+  const exchanged = await returns.getReturn(id, exchange)
+  expect(exchanged).toMatchObject({ replacement })
+  // Whoever packs the order reads it there.
+  const order = { id: exchanged?.online_order_id ?? '', store_id: id }
+  expect(await appQueryClient.fetchQuery(replacementsToSendQuery(order))).toMatchObject([{ replacement }])
 })
 
 test('a returned item is named with its variant, however short', async () => {
@@ -1229,6 +1265,8 @@ test('an offer is mailed later when the mail server was down, and a declined one
   await runJobs(backend)
 
   expect(await credits.openCreditOffer(offerToken(), 'refund')).toMatchObject({ status: 'refund_requested' })
+  await runJobs(backend)
+  expect(backend.mails.at(-1)?.subject).toContain('Store credit declined: RET-00001')
   await expect(decide.processReturn(id, returnId, 'store_credit')).rejects.toThrow('asked for a refund')
   expect(await decide.processReturn(id, returnId, 'refund')).toMatchObject({ isNotified: true })
   expect(await books()).toMatchObject({ 1002: -55 })
@@ -1419,6 +1457,18 @@ test('the sales of goods are found by words of their name and size, and those of
   ]
   const found = await Promise.all(searches.map((goods) => findSalesToReturn(id, goods)))
   expect(found.map(({ total }) => total)).toEqual([2, 2, 1, 0, 0, 0])
+})
+
+test('the receipt of goods that were exchanged, twice at that, also finds what the customer has now', async () => {
+  const { id, kettle, sellKettles, approved } = await setUp()
+  const receipt = await sellKettles(1)
+  const exchange = async (sale: string) =>
+    (await decide.processExchange(id, await approved(sale), [{ variant_id: kettle, quantity: 1 }])).sale_id
+  const second = await exchange(receipt)
+  const third = await exchange(second)
+  await sellKettles(1)
+  const found = await findSalesToReturn(id, receipt.slice(0, 13))
+  expect(found.rows.map((sale) => sale.id)).toEqual([third, second, receipt])
 })
 
 test('lists find by customer, reason, sale and total, and only for those who handle returns', async () => {

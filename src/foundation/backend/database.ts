@@ -2145,6 +2145,7 @@ export interface Database {
       set_fallback_currency: { Args: { p_store_id: string | null; p_currency_code: string | null }; Returns: undefined }
       set_operating_hours: { Args: { p_store_id: string | null; p_slots: Json | null }; Returns: (Database['public']['Tables']['store_operating_hours']['Row'])[] }
       set_post_links: { Args: { p_store_id: string | null; p_post_id: string | null; p_products: Json | null; p_lookbook_ids: string[] | null }; Returns: undefined }
+      set_return_item_condition: { Args: { p_return_id: string | null; p_store_id: string | null; p_item_id: string | null; p_condition: string | null }; Returns: undefined }
       set_returns_enabled: { Args: { p_store_id: string | null; p_enabled: boolean | null }; Returns: undefined }
       set_returns_window_days: { Args: { p_store_id: string | null; p_days?: number | null }; Returns: undefined }
       set_store_context: { Args: { p_store_id: string | null }; Returns: undefined }

@@ -13,6 +13,7 @@ const categories = await import('./expense-category-service.ts')
 const templates = await import('./category-templates.ts')
 const recurring = await import('./recurring-expense-service.ts')
 const { getStoreDay } = await import('@/services/reports/report-periods')
+const { openStoreDay } = await import('@/services/reports/open-store-day')
 
 /** In the zone that stores start with. */
 const daysAgo = (days: number) => getStoreDay('America/New_York', { daysAgo: days })
@@ -242,9 +243,11 @@ describe('an expense', () => {
 describe('a category', () => {
   test('counts paid and approved expenses of this month against its budget, and all in its running total', async () => {
     const [category_id, other] = [await addCategory('Fuel'), await addCategory('Tolls')]
-    const nextMonth = shiftDate(`${daysAgo(0).slice(0, 7)}-01`, { months: 1 })
+    // The client asks for the month of the store that is open; here, none is.
+    const today = openStoreDay()
+    const nextMonth = shiftDate(`${today.slice(0, 7)}-01`, { months: 1 })
     await add({ category_id, amount: 1, status: 'paid', date: shiftDate(nextMonth, { days: -1 }) })
-    await add({ category_id, amount: 2, status: 'approved' })
+    await add({ category_id, amount: 2, status: 'approved', date: today })
     await add({ category_id, amount: 4, status: 'paid', date: nextMonth })
     const pending = await add({ category_id, amount: 8 })
     const spent = async (read: typeof categories.getExpenseCategories) =>

@@ -10,6 +10,7 @@ const CARD: MailedCard = {
   expiry_date: null,
   issued_date: '2026-03-31',
   last_used: null,
+  minimum_purchase_amount: null,
 }
 
 test.each<[Partial<MailedCard>, string]>([

@@ -21,6 +21,7 @@ export interface MailedCard {
   expiry_date: string | null
   issued_date: string | null
   last_used: string | null
+  minimum_purchase_amount: number | null
 }
 
 interface GiftCardMessage {
@@ -42,6 +43,14 @@ const daysToExpiry = ({ expiry_date: expiry }: MailedCard, today: string) =>
 
 export const expiryText = (date: string, month: 'short' | 'long') =>
   new Date(date).toLocaleDateString('en-US', { timeZone: 'UTC', month, day: 'numeric', year: 'numeric' })
+
+/** What the email tells of a card besides its code. */
+export const giftCardFacts = (card: MailedCard, formatPrice: (amount: number) => string) => ({
+  'Gift Card Value': formatPrice(card.value),
+  'Current Balance': formatPrice(card.balance),
+  ...(card.minimum_purchase_amount && { 'Minimum Purchase': formatPrice(card.minimum_purchase_amount) }),
+  Expires: card.expiry_date ? expiryText(card.expiry_date, 'long') : 'No expiry',
+})
 
 export const redemptionSteps = (store: string) => [
   `Visit ${store}`,

@@ -5,6 +5,7 @@ test.each([
   ['order_received', '7', '/orders?order=7'],
   ['payment_failed', null, '/orders'],
   ['return_requested', '7', '/returns?return=7'],
+  ['store_credit_declined', '7', '/returns?return=7'],
   ['message_first', '7', '/ecommerce?section=messaging&thread=7'],
   ['thread_escalated', null, '/ecommerce?section=messaging'],
   ['new_review', '7', '/ecommerce?section=reviews'],

@@ -16,6 +16,7 @@ interface BellEvent {
 }
 
 const ORDER = { to: '/orders?order={id}', otherwise: '/orders' }
+const RETURN = { to: '/returns?return={id}', otherwise: '/returns' }
 const THREAD = {
   to: '/ecommerce?section=messaging&thread={id}',
   otherwise: '/ecommerce?section=messaging',
@@ -51,8 +52,12 @@ const BELL_EVENTS: Record<string, BellEvent> = {
   return_requested: {
     title: 'Return requested',
     message: 'A return is awaiting your approval.',
-    to: '/returns?return={id}',
-    otherwise: '/returns',
+    ...RETURN,
+  },
+  store_credit_declined: {
+    title: 'Store credit declined',
+    message: 'A customer asks for a refund of their return instead.',
+    ...RETURN,
   },
   message_first: {
     title: 'New customer message',

@@ -126,6 +126,7 @@ export async function getBellFeed(
   if (muted.has('order_status')) muted.add('order_status_changed')
   if (muted.has('order_received')) muted.add('wholesale_order_received')
   if (muted.has('integration_disconnected')) muted.add('provider_refused')
+  if (muted.has('return_requested')) muted.add('store_credit_declined')
   const rows = entries.filter(({ trigger_key }) => !muted.has(trigger_key))
   const recordsOf = (isAbout: typeof isOrderEvent) => [
     ...new Set(rows.flatMap((row) => (isAbout(row.trigger_key) && row.record_id) || [])),

@@ -10,6 +10,7 @@ import { DAY_MS } from '@/foundation/locale/durations'
 import { readOpenStore } from '@/foundation/store/open-store'
 import { timeZoneOf } from '@/foundation/store/use-store-timezone'
 import { getDaysRange } from '@/services/reports/report-periods'
+import { REPLACEMENT } from '@/services/returns/replacement'
 import { isUnpaid, type OrderStatus } from './order-statuses'
 
 export type OnlineOrderItem = Row<'online_order_items'> & {
@@ -323,6 +324,24 @@ export const orderUnitsQuery = ({
           .eq('store_id', storeId)
           .in('id', ids)
           .order('barcode'),
+      )
+    },
+  })
+
+/** What the customer gets in exchange for goods of an order that came back. */
+export const replacementsToSendQuery = ({ id, store_id: storeId }: Pick<OnlineOrder, 'id' | 'store_id'>) =>
+  queryOptions({
+    queryKey: [storeId, 'online-orders', 'replacements', id],
+    staleTime: 0,
+    queryFn: async () => {
+      await requireStoreContext(storeId)
+      return unwrap(
+        await backendClient
+          .from('returns')
+          .select(`id, return_number, processed_at, ${REPLACEMENT}`)
+          .match({ ...inStore(storeId), online_order_id: id })
+          .not('exchange_sale_id', 'is', null)
+          .order('processed_at'),
       )
     },
   })

@@ -443,7 +443,7 @@ test('what a store was paid for an order is in cash or in the bank as it says, a
   expect(await money()).toEqual([0, 0])
   expect(
     await sql('select provider, sent_at is null as is_due from refunds where online_order_id = $1', id),
-  ).toEqual([{ provider: 'cash', is_due: false }])
+  ).toEqual([{ provider: 'cash', is_due: true }])
   await orders.update(id, { payment_status: 'pending' }, store)
   await markPaid('bank')
   expect(await money()).toEqual([0, 116])

@@ -34,8 +34,11 @@ function asCharged({ charged, charged_currency: code }: Refund): string {
   return ` The payment was made in ${code}, so send ${amount} there.`
 }
 
+const isCash = ({ provider }: Refund) => provider.toLowerCase() === 'cash'
+
 function whoSends(refund: Refund, giftCard?: string | null): string {
   const { provider, by_platform } = refund
+  if (isCash(refund)) return 'They paid in cash: give or send it back yourself, as it is only booked here.'
   const way = paymentMethodLabel(provider)
   if (by_platform)
     return `The operator of the platform, whose account took the payment, refunds it through ${way}.`
@@ -78,13 +81,14 @@ export function RefundList({ owner, isTillSale = false, giftCard }: RefundListPr
           {refunds.map((refund) => {
             const { id, amount, provider, reference, sent_at, sent_by, in_cash } = refund
             const way = paymentMethodLabel(provider)
-            if (provider.toLowerCase() === 'cash')
+            // Handed over at the till.
+            if (isCash(refund) && sent_at && !sent_by)
               return <p key={id}>{`${formatPrice(amount)} given back in cash`}</p>
             if (sent_at) {
               return (
                 <div key={id} className="flex items-center justify-between gap-3">
                   <p>
-                    {`${formatPrice(amount)} ${in_cash ? 'given back in cash' : `sent back through ${way}`} on ${formatStoreDate(sent_at, timeZone)}`}
+                    {`${formatPrice(amount)} ${in_cash || isCash(refund) ? 'given back in cash' : `sent back through ${way}`} on ${formatStoreDate(sent_at, timeZone)}`}
                     {sent_by && `, noted by ${sent_by}`}
                   </p>
                   {button(refund, 'Not sent yet', false)}

@@ -1,8 +1,8 @@
 import { contactAddress } from '@/foundation/deployment/platform-addresses'
 import { useCurrency } from '@/foundation/money/use-currency'
 import {
-  expiryText,
   type GiftCardEmailType,
+  giftCardFacts,
   giftCardMessage,
   type MailedCard,
   redemptionSteps,
@@ -39,12 +39,8 @@ export function EmailPreview({ card, type, to, name, storeName, storeEmail }: Em
     offerDay(),
   )
   const sender = contactAddress('no-reply')
-  const facts = {
-    'Gift Card Value': formatPrice(card.value),
-    'Gift Card Code': card.code,
-    'Current Balance': formatPrice(card.balance),
-    Expires: card.expiry_date ? expiryText(card.expiry_date, 'long') : 'No expiry',
-  }
+  const { 'Gift Card Value': value, ...others } = giftCardFacts(card, formatPrice)
+  const facts = { 'Gift Card Value': value, 'Gift Card Code': card.code, ...others }
   return (
     <>
       <p className={cn('rounded-lg px-3 py-2 font-medium text-white', COLOURS[type])}>

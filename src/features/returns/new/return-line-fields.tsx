@@ -6,14 +6,8 @@ import { ProductPicture } from '@/shared/products/product-picture'
 import { Button } from '@/ui/button'
 import { CheckboxList } from '@/ui/checkbox-list'
 import { IconButton } from '@/ui/icon-button'
+import { RETURN_CONDITIONS } from '../return-badges'
 import { lineAmount, mustChooseUnits, type ReturnForm, type ReturnFormLine } from './return-form'
-
-const CONDITIONS = [
-  { value: 'sellable', label: 'Sellable' },
-  { value: 'damaged', label: 'Damaged' },
-  { value: 'defective', label: 'Defective' },
-  { value: 'expired', label: 'Expired' },
-]
 
 interface ReturnLineFieldsProps {
   form: ReturnForm
@@ -77,7 +71,7 @@ export function ReturnLineFields({
           form={form}
           name={`items.${index}.condition`}
           label="Condition"
-          options={CONDITIONS}
+          options={RETURN_CONDITIONS}
           onValueChange={onCondition}
         />
         {figure('Unit price', sold.unit_price)}

@@ -3,10 +3,10 @@ import { formatStoreDate, formatStoreDateTime } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { humanizeSnakeCase } from '@/foundation/text/words'
-import { itemNameOf } from '@/services/online-orders/item-name'
 import { saleNumber } from '@/services/sales/sale-number'
 import { CustomFieldsPanel, type CustomFieldsPanelHandle } from '@/shared/custom-fields/custom-fields-panel'
 import { RefundList } from '@/shared/refunds/refund-list'
+import { ReplacementList } from '@/shared/returns/replacement-list'
 import { Button } from '@/ui/button'
 import { DetailList } from '@/ui/detail-list'
 import { Notice } from '@/ui/notice'
@@ -141,13 +141,7 @@ export function ReturnDetails({ record, details, onExchanged }: ReturnDetailsPro
 
       {record.replacement && (
         <Section title={record.channel === 'online' ? 'Replacement to send' : 'Replacement'}>
-          <ul>
-            {record.replacement.sale_items.map(({ id: line, quantity, variant }) => (
-              <li key={line} className="text-ink">
-                {`${quantity} × ${itemNameOf(variant?.product?.name ?? 'Unknown Product', variant?.name)}`}
-              </li>
-            ))}
-          </ul>
+          <ReplacementList replacement={record.replacement} />
         </Section>
       )}
 

@@ -8,9 +8,10 @@ import { Badge, type Tone } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { Dialog } from '@/ui/dialog'
+import { Select } from '@/ui/select'
 import { usePromptDialog } from '@/ui/use-prompt-dialog'
-import { ConditionBadge } from '../return-badges'
-import { approveReturnItems, rejectReturnItem } from '../return-decisions-service'
+import { ConditionBadge, RETURN_CONDITIONS } from '../return-badges'
+import { approveReturnItems, rejectReturnItem, setReturnItemCondition } from '../return-decisions-service'
 import type { ReturnItemView } from '../returns-service'
 
 const STATUSES: Record<string, { label: string; tone: Tone }> = {
@@ -58,6 +59,12 @@ export function ReturnItemCard({ item, isActionable }: { item: ReturnItemView; i
     successToast: 'Item rejected',
     errorToast: 'Could not reject item',
   })
+  const setCondition = useStoreMutation({
+    mutationFn: (storeId, condition: string) =>
+      setReturnItemCondition(storeId, item.return_id, item.id, condition),
+    invalidates: [['returns']],
+    errorToast: 'Could not save the condition',
+  })
   const askToReject = async () => {
     const reason = await prompt({
       title: 'Reject item',
@@ -74,6 +81,7 @@ export function ReturnItemCard({ item, isActionable }: { item: ReturnItemView; i
   const status = STATUSES[item.item_status]
   const isApproved = item.item_status === 'approved'
   const isRejected = item.item_status === 'rejected'
+  const canChangeCondition = isActionable && !isRejected && Boolean(item.quantity_returned)
   const isDeciding = approve.isPending || reject.isPending
 
   return (
@@ -94,7 +102,7 @@ export function ReturnItemCard({ item, isActionable }: { item: ReturnItemView; i
         </div>
         <div className="flex gap-1.5">
           <Badge tone={status?.tone ?? 'warning'}>{status?.label ?? 'Pending'}</Badge>
-          <ConditionBadge condition={item.condition} />
+          {!canChangeCondition && <ConditionBadge condition={item.condition} />}
         </div>
       </div>
       <div className="flex flex-wrap items-end justify-between gap-3">
@@ -111,7 +119,19 @@ export function ReturnItemCard({ item, isActionable }: { item: ReturnItemView; i
           ))}
         </dl>
         {isActionable && !item.restocked && (
-          <div className="flex gap-2">
+          <div className="flex flex-wrap gap-2">
+            {canChangeCondition && (
+              <Select
+                aria-label={`Condition of ${item.product_name}`}
+                className="w-28"
+                size="sm"
+                savesAtOnce
+                options={RETURN_CONDITIONS}
+                value={setCondition.pendingInput ?? item.condition ?? ''}
+                disabled={setCondition.isPending}
+                onValueChange={(condition) => setCondition.mutate(condition)}
+              />
+            )}
             <Button
               size="sm"
               busy={approve.isPending}
