@@ -421,7 +421,9 @@ create function app.sales_of_goods(store uuid, code text) returns setof uuid lan
   where u.store_id = store and lower(u.barcode) = lower(code)
   union all
   select i.sale_id from product_variants v join sale_items i on i.store_id = store and i.inventory_id = v.id
-  where v.store_id = store and lower(code) in (lower(v.sku), lower(v.barcode))
+  where v.store_id = store and (lower(code) in (lower(v.sku), lower(v.barcode))
+    -- Lists call it EAN or GTIN, and spreadsheets drop its first zeros.
+    or code ~ '^\d{8,14}$' and ltrim(code, '0') in (ltrim(v.barcode, '0'), ltrim(v.gtin, '0')))
   union all
   -- As a list, so that the few lines of these goods are looked up instead of reading every line.
   select sale_id from sale_items where store_id = store and inventory_id = any (array(

@@ -12,8 +12,8 @@ export interface SearchFieldProps
   label: string
 }
 
-/** A barcode, or a longer number of another kind. */
-const CODE = /^(?=.*\d)[\w-]{8,}$/
+/** A barcode, or a number of a piece. */
+const CODE = /^\d{8,}$/
 
 /** Escape or the cross empties it. The next code that is scanned takes the place of one that stands there. */
 export function SearchField({

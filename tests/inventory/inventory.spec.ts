@@ -205,9 +205,9 @@ test('a long list renders the rows in view, and hundreds on paper, which says ho
   expect(printed.at(-1)).toBe(`Not printed: ${300 - (printed.length - 1)} more`)
   expect(await rows.count()).toBeLessThan(100)
 
-  await page.getByLabel('Search products').fill('jar 1')
-  await expect(page.getByRole('table', { name: 'Products' })).toHaveAttribute('aria-rowcount', '101')
-  expect(await print()).toHaveLength(100)
+  await page.getByLabel('Search products').fill('jar 29')
+  await expect(page.getByRole('table', { name: 'Products' })).toHaveAttribute('aria-rowcount', '14')
+  expect(await print()).toHaveLength(13)
 })
 
 test('a bulk edit outlasts a failing backend, marks what is wrong and saves the rest', async ({ page }) => {

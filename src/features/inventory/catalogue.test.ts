@@ -71,6 +71,7 @@ test.each<[Partial<CatalogueFilter>, string, string]>([
   // A delivery is found by scanning it, also with a scanner that leaves out the first zero.
   [{ search: '0602004061256' }, 'BWL', 'BWL'],
   [{ search: '602004061256' }, 'BWL', 'BWL'],
+  [{ search: '00602004061256' }, 'BWL', 'BWL'],
   [{ search: '256' }, '', ''],
   [{ search: 'default' }, '', ''],
   [{ stock: 'low' }, 'BWL CUP-S', 'BWL CUP-S'],

@@ -31,10 +31,58 @@ export function guessBarcodeType(value: unknown): BarcodeType {
 /** As the digits stand below the bars of an EAN and a UPC. */
 const PRINTED = /^\d( \d{6}){2}$|^\d( \d{5}){2} \d$/
 
-/** Lists write codes as "978-0-14-118688-7" and "4 006381 333931", of which a scanner reads the digits. */
+/** The last character of the number that older lists have for a book. */
+function oldCheckCharacter(digits: string): string {
+  const sum = [...digits].reduce((total, digit, index) => total + (10 - index) * Number(digit), 0)
+  return '0123456789X'.charAt((11 - (sum % 11)) % 11)
+}
+
+/** The first nine digits of a book's old number, also where a spreadsheet has dropped its zeros. */
+function oldBookDigits(code: string): string | undefined {
+  const number = code.toUpperCase().padStart(10, '0')
+  const digits = number.slice(0, 9)
+  return /^\d{7,9}[\dX]$/i.test(code) && oldCheckCharacter(digits) === number[9] ? digits : undefined
+}
+
+/** The barcode of a book that a list has under its old number, such as "0141182717". */
+export function barcodeOfOldNumber(code: string): string | undefined {
+  const digits = oldBookDigits(code)
+  if (!digits) return undefined
+  const sum = [...`978${digits}`].reduce(
+    (total, digit, index) => total + (index % 2 ? 3 : 1) * Number(digit),
+    0,
+  )
+  return `978${digits}${(10 - (sum % 10)) % 10}`
+}
+
+/** An old number, whole or in its four parts. */
+const OLD_BOOK_NUMBER = /^\d+(([- ])\d+\2\d+\2)?[\dX]$/i
+
+/**
+ * Lists write codes as "978-0-14-118688-7" and "4 006381 333931", of which a scanner reads the digits. A book's old
+ * number is kept without hyphens too.
+ */
 export const asScanned = (code: string): string => {
   const digits = code.replace(/[\s-]/g, '')
-  return /^97[89]\d{10}$/.test(digits) || PRINTED.test(code) ? digits : code
+  if (/^97[89]\d{10}$/.test(digits) || PRINTED.test(code)) return digits
+  const isOldNumber = digits.length === 10 && OLD_BOOK_NUMBER.test(code) && oldBookDigits(digits)
+  return isOldNumber ? digits.toUpperCase() : code
+}
+
+/**
+ * The same code in other lengths: a scanner reads 12 digits where a list has a zero before them, and a spreadsheet drops
+ * the zeros that are there. Older lists have a book under a number of ten characters.
+ */
+export function otherForms(code: string): string[] {
+  const digits = code.replace(/^0+/, '')
+  if (!/^\d{12,14}$/.test(code) || digits.length < 8) return []
+  const [, bookDigits] = /^978(\d{9})\d$/.exec(code) ?? []
+  const bookNumber = bookDigits && bookDigits + oldCheckCharacter(bookDigits)
+  return [
+    digits,
+    ...[12, 13, 14].map((length) => digits.padStart(length, '0')),
+    ...(bookNumber ? [bookNumber, bookNumber.replace(/^0+/, '')] : []),
+  ].filter((one) => one !== code)
 }
 
 /** An ISBN. Sheet music has numbers of its own, which begin with 9790. */
@@ -47,10 +95,11 @@ export const SCANNED = /^\d{8,14}$/
 export const isRoundedCode = (code: string): boolean => /^[1-9]\d{5}0{6,8}$/.test(code)
 
 /**
- * Whether a search is one of these codes or its end: a scanner leaves out the first zeros of some, and a short number is part of
- * too many.
+ * Whether a search is one of these codes, in whatever length a list has it, or its end: a short number is part of too many.
  */
 export const namesCode = (search: string, codes: readonly (string | null | undefined)[]): boolean => {
   const code = search.trim().toLowerCase()
-  return code.length > 5 && codes.some((one) => one?.toLowerCase().endsWith(code))
+  if (code.length < 6) return false
+  const forms = otherForms(code)
+  return codes.some((one) => one && (one.toLowerCase().endsWith(code) || forms.includes(one)))
 }

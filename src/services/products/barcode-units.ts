@@ -3,8 +3,9 @@ import { queryOptions } from '@tanstack/react-query'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import type { Row } from '@/foundation/backend/records'
 import { unwrap } from '@/foundation/backend/unwrap'
+import { otherForms } from '@/services/products/barcode-types'
 import { refreshProductCatalog } from '@/services/products/product-catalog'
-import { findUnitForSale, getProductsByBarcode, otherForms } from '@/services/products/product-lookup'
+import { findUnitForSale, getProductsByBarcode } from '@/services/products/product-lookup'
 
 /** One physical unit with its own code. */
 export type BarcodeUnit = Row<'barcode_inventory'>

@@ -1,6 +1,7 @@
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
 import { readInBatches } from '@/foundation/backend/in-batches'
 import { unwrap } from '@/foundation/backend/unwrap'
+import { otherForms } from '@/services/products/barcode-types'
 import type { InventoryItem } from '@/services/products/product-records'
 
 /** More than anybody can choose from. */
@@ -9,29 +10,6 @@ const MOST_WITH_ONE_CODE = 20
 /** The variant of a unit that may be sold. */
 export async function findUnitForSale(barcode: string, storeId: string): Promise<string | null> {
   return unwrap(await backendClient.rpc('find_unit_for_sale', { p_store_id: storeId, p_barcode: barcode }))
-}
-
-/** The number of ten characters under which older lists have a book, whose barcode begins with 978. */
-function oldBookNumber(code: string): string | undefined {
-  const digits = /^978(\d{9})\d$/.exec(code)?.[1]
-  if (!digits) return undefined
-  const sum = [...digits].reduce((total, digit, index) => total + (10 - index) * Number(digit), 0)
-  return digits + ['0', '1', '2', '3', '4', '5', '6', '7', '8', '9', 'X'][(11 - (sum % 11)) % 11]
-}
-
-/**
- * The same code in other lengths: a scanner reads 12 digits where a list has a zero before them, and a spreadsheet drops
- * the zeros that are there.
- */
-export function otherForms(code: string): string[] {
-  const digits = code.replace(/^0+/, '')
-  if (!/^\d{12,14}$/.test(code) || digits.length < 8) return []
-  const bookNumber = oldBookNumber(code)
-  return [
-    digits,
-    ...[12, 13, 14].map((length) => digits.padStart(length, '0')),
-    ...(bookNumber ? [bookNumber, bookNumber.replace(/^0+/, '')] : []),
-  ].filter((one) => one !== code)
 }
 
 /**

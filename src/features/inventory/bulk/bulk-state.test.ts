@@ -29,8 +29,12 @@ test.each([
   ['m shirt', true],
   ['4006381333931', true],
   ['4006381333930', false],
+  // A spreadsheet has dropped the first zero, and an old list has the number that the book had before its barcode.
+  ['0614141000005', true],
+  ['9780804429573', true],
 ])('what is counted is found by its name, SKU or barcode: "%s"', (search, isFound) => {
-  expect(isSought(withVariant({ codes: ['4006381333931', null] }), search)).toBe(isFound)
+  const codes = ['4006381333931', null, '614141000005', '080442957X']
+  expect(isSought(withVariant({ codes }), search)).toBe(isFound)
 })
 
 const prices_shown = { price: 10, cost_price: 4 }

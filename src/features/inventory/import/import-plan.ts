@@ -1,5 +1,5 @@
 import type { CustomFieldDefinition } from '@/services/custom-fields'
-import { asScanned, SCANNED } from '@/services/products/barcode-types'
+import { asScanned, barcodeOfOldNumber, SCANNED } from '@/services/products/barcode-types'
 import { isTotal } from '@/services/products/column-names'
 import { isSoldForOther, pricesSoldAsOne } from '@/services/products/online-price'
 import type { InventoryItem } from '@/services/products/product-records'
@@ -282,10 +282,13 @@ const numberIn = (code: string) =>
         .replace(/\+(?=\d$)/, '+0')
     : undefined
 
-/** A scanned code without the zeros that lists put before it and spreadsheets drop. */
+/**
+ * A scanned code without the zeros that lists put before it and spreadsheets drop. A book's old number is the same as the
+ * barcode on it.
+ */
 function scannedCode(code: string): string {
   const digits = withoutZeros(asScanned(code))
-  return SCANNED.test(digits) ? digits : code
+  return barcodeOfOldNumber(digits) ?? (SCANNED.test(digits) ? digits : code)
 }
 
 /** What lists call EAN or UPC is kept as GTIN, and others have the same as barcode. */
@@ -356,7 +359,7 @@ export function skuFinder(items: readonly InventoryItem[]) {
 
 /** The row has the product's barcode in place of its SKU. */
 const isListedByCode = ({ sku }: ImportRow['record'], item: InventoryItem) =>
-  SCANNED.test(asScanned(sku ?? '')) && scannedCode(sku ?? '') === codeOf(item)
+  SCANNED.test(scannedCode(sku ?? '')) && scannedCode(sku ?? '') === codeOf(item)
 
 /** Suppliers list goods by their barcodes, under names that shoppers wouldn't understand. */
 const hasSuppliersName = (record: ImportRow['record'], item: InventoryItem) =>

@@ -1221,6 +1221,10 @@ Fuse,,Bakery,9,1,${price},
       ['E', ['price']],
       ['F', ['price']],
     ])
+    // Older lists have a book under a number of ten characters.
+    await service.runImport(await imported([{ SKU: 'G', Barcode: '080442957X' }]))
+    const books = await read('SKU,Title,Price\n9780804429573,FAUST,12\n0-14-118688-7,NOVEL,12')
+    expect(books.previewed.map(({ existing }) => existing?.sku)).toEqual(['G', 'F'])
     // Its column of barcodes is proposed for those of the products too, and it has goods that this store doesn't sell.
     const wholesale = await read(
       `Code,Barcode,Name,Category,Cost,RRP\nW1,${own},TEA 50S,Bakery,5,12\nW2,6001000000094,JAM,Bakery,5,12\nW3,${shared},RIESLING,Bakery,5,12`,

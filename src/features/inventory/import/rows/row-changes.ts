@@ -1,6 +1,7 @@
 import type { Json } from '@/foundation/backend/database'
 import { serverNow } from '@/foundation/runtime/server-clock'
 import type { CustomFieldDefinition } from '@/services/custom-fields'
+import { barcodeOfOldNumber } from '@/services/products/barcode-types'
 import type { InventoryItem } from '@/services/products/product-records'
 import { readSalePeriod, type SalePeriod } from '@/services/products/sale-period'
 import { nameWithoutSize } from '@/services/products/size-names'
@@ -180,7 +181,10 @@ export function differs(
       )
     case 'barcode':
       if (existing.tracking_mode !== 'barcode' && !record.scannedBarcodes) {
-        return !holdsCode(record.barcode, existing.barcode)
+        return (
+          !holdsCode(record.barcode, existing.barcode) &&
+          barcodeOfOldNumber(record.barcode ?? '') !== existing.barcode
+        )
       }
       return newUnits(record, details.units.get(existing.variant_id)).length > 0
     case 'gtin':

@@ -147,6 +147,16 @@ test.each<[string, string, string[][]]>([
       ['D', '-'],
     ],
   ],
+  [
+    'nothing where a formula of the spreadsheet failed, but a name that is meant so',
+    'SKU,Name,Brand,Price\nA,Tea,#N/A,#DIV/0!\nB,#NAME?, #REF! ,5\nC,#MeToo!,"#N/A",5',
+    [
+      ['SKU', 'Name', 'Brand', 'Price'],
+      ['A', 'Tea', '', ''],
+      ['B', '', '', '5'],
+      ['C', '#MeToo!', '#N/A', '5'],
+    ],
+  ],
 ])('parses %s', (_, text, [headers = [], ...rows]) => {
   expect(parseCsvText(text)).toMatchObject({ headers, rows })
 })
@@ -265,6 +275,9 @@ test.each<[Record<string, string>, object]>([
   [{ Barcode: 'KX-12A' }, { barcode: 'KX-12A' }],
   [{ Barcode: '978-0-14-118688-7' }, { barcode: '9780141186887' }],
   [{ Barcode: '978-0-14-118688' }, { barcode: '978-0-14-118688' }],
+  [{ Barcode: '0-14-143958-0' }, { barcode: '0141439580' }],
+  [{ Barcode: '080442957x' }, { barcode: '080442957X' }],
+  [{ Barcode: '0-14-143958-1' }, { barcode: '0-14-143958-1' }],
   [{ Barcode: '4 006381 333931' }, { barcode: '4006381333931' }],
   [{ Barcode: 'n/a' }, { barcode: null }],
   [
