@@ -948,7 +948,7 @@ begin
   if awarded_amount > 0 and awarded_amount + (select sum(app.given_back(r)) from returns r
       where online_order_id = new.online_order_id and status = 'processed')
     > (select total_amount from online_orders where id = new.online_order_id) then
-    raise exception 'The customer already got % of this order back, so this return exceeds what is left. Mark the order as refunded instead.',
+    raise exception 'The customer already got % of this order back, so this return exceeds what is left. If that was for these items, reject them and count them in under Inventory. To give back all of the rest, mark the order as refunded instead.',
       app.money_text(new.store_id, awarded_amount);
   end if;
   return null;
