@@ -97,6 +97,15 @@ function pressNext(triedButtons: string[]): Step {
   return { pressed: next?.kind ?? null, waiting: waitingCount, inDialog: Boolean(layer) }
 }
 
+/**
+ * Runs in the page: answers the question that a form asks before what was typed is dropped. Such a form may be saving, and
+ * take the question with it once it has: found and pressed in two steps, the button could be gone in between.
+ */
+function discardForm(): void {
+  for (const button of document.querySelectorAll<HTMLElement>('[role=alertdialog] button'))
+    if (button.textContent === 'Discard changes') button.click()
+}
+
 /** Some forms load the page anew when they have saved: its answer is lost then. */
 export function unlessLoading(error: Error): null {
   if (!/context was destroyed|navigat/i.test(error.message)) throw error
@@ -139,9 +148,7 @@ export async function pressEverything(
       else opener = step.pressed
     } else if (step.inDialog) {
       await page.keyboard.press('Escape')
-      // A form that was filled in asks first.
-      const discard = page.getByRole('alertdialog').getByRole('button', { name: 'Discard changes' })
-      if (await discard.isVisible()) await discard.click()
+      await page.evaluate(discardForm).catch(unlessLoading)
       waitingCount = 0
     } else if (new URL(page.url()).pathname === pathname) return
     else await reopen()
