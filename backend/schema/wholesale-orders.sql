@@ -348,11 +348,16 @@ create function app.settle_credit(account_id uuid) returns void language sql set
   where id = account_id
 $$;
 
+/** Whether the seller has ended the account, by deleting its customer. */
+create function app.is_ended(account b2b_buyer_accounts) returns boolean language sql stable set search_path = public as $$
+  -- Not its status: that is set to inactive by itself, after a year without retail purchases.
+  select exists (select from customers where id = account.customer_id and deleted_at is not null)
+$$;
+
 create function app.require_credit(account b2b_buyer_accounts, amount numeric) returns void
 language plpgsql set search_path = public as $$
 begin
-  -- Not its status: that is set to inactive by itself, after a year without retail purchases.
-  if exists (select from customers where id = account.customer_id and deleted_at is not null) then
+  if app.is_ended(account) then
     raise exception 'This account takes no more orders on credit: its customer was deleted.';
   end if;
   if account.on_hold then raise exception 'This account is on hold until its overdue invoices are paid.'; end if;
@@ -1216,6 +1221,10 @@ begin
     return po;
   end if;
   perform app.require_good_standing(account.store_id);
+  -- Also one that pays first: it would still see the prices, and each order is invoiced at once.
+  if app.is_ended(account) then
+    raise exception 'This supplier takes no more orders on your account: its customer was deleted.';
+  end if;
   select * into settings from b2b_settings where store_id = account.store_id and environment = 'production';
   if not settings.direct_checkout_enabled then raise exception 'This supplier takes no direct orders.'; end if;
   return app.draft_direct_order(account, settings, person.business_unit_id, items);

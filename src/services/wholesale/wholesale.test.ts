@@ -519,16 +519,23 @@ test('a price list’s items carry their products’ names', async () => {
   expect(await prices.listPriceListItems(seller.id, id)).toMatchObject([{ label: 'Cup', unit_price: 3 }])
 })
 
+test('a buyer whose customer was deleted orders nothing more, whether on credit or paid first', async () => {
+  const accepted = await acceptedOrder(100)
+  await sql('update customers set deleted_at = now() where store_id = $1')
+  await expect(orders.confirmWholesalePurchaseOrder(seller.id, accepted)).rejects.toThrow('no more orders on credit')
+  for (const terms of ['net30', 'prepaid']) {
+    await sql('update b2b_buyer_accounts set payment_terms = $2 where store_id = $1', terms)
+    await expect(order()).rejects.toThrow('its customer was deleted')
+  }
+  await sql('update customers set deleted_at = null where store_id = $1')
+  await order()
+})
+
 test('a direct order is held to the supplier’s rules', async () => {
   const lids = [{ variant_id: lid, quantity: 1 }]
   await expect(order(cups(10))).rejects.toThrow('minimum order')
   await expect(order(cups(25))).rejects.toThrow('packs of 10')
   await expect(order(cups(400))).rejects.toThrow('credit_limit_exceeded')
-  const moveCustomer = (deletedAt: string) =>
-    sql(`update customers set deleted_at = ${deletedAt} where store_id = $1 and name = 'Cafe'`)
-  await moveCustomer('now()')
-  await expect(order()).rejects.toThrow('its customer was deleted')
-  await moveCustomer('null')
   await expect(order([{ variant_id: 'mug', quantity: 1 }])).rejects.toThrow('mug is not a product')
   await expect(order(lids)).rejects.toThrow('no wholesale price')
   await buyers.saveWholesaleSettings(seller.id, { allow_retail_fallback: true })
