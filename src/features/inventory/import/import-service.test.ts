@@ -1274,6 +1274,25 @@ Fuse,,Bakery,9,1,${price},
     expect(ofNewGoods[0]?.problem).toContain(`barcode (${code}`)
   })
 
+  test('adds each phone to those of its kind, also where the first came alone', async () => {
+    const [first = '', second = '', third = ''] = ['356938035643809', '490154203237518', '352099001761481']
+    const read = (SKU: string, Barcode: string, count: number | '') =>
+      imported([{ SKU, Barcode, 'Stock Quantity': count }])
+    const { file, mappings } = await read('PHONE', first, '')
+    expect(validateMapping(file, mappings).filter(isBlocking)).toEqual([])
+    for (const phone of [
+      ['PHONE', first, ''],
+      ['PHONE', second, 1],
+      // The last one was sold, and a number that stands for several is none of a phone.
+      ['SOLD', third, 0],
+      ['CASE', third, 5],
+    ] as const)
+      await service.runImport({ ...(await read(...phone)), actions: overwrite })
+    expect(
+      (await variants()).map(({ sku, stock, tracking_mode }) => `${sku} ${stock} ${tracking_mode}`).sort(),
+    ).toEqual(['CASE 5 quantity', 'PHONE 2 barcode', 'SOLD 0 quantity'])
+  })
+
   test('codes that would take the place of a counted stock are a major change', async () => {
     await service.runImport(await imported([{ 'Stock Quantity': 50 }]))
     const { previewed } = await imported([{ 'Stock Quantity': 50, Barcode: '111, 222' }])

@@ -2,7 +2,7 @@ import { currencyNamedIn } from '@/foundation/money/currencies'
 import { formatCount } from '@/foundation/text/plural'
 import type { CustomFieldDefinition } from '@/services/custom-fields'
 import { pictureAddressesIn } from '@/services/media/picture-addresses'
-import { asScanned, isRoundedCode, SCANNED } from '@/services/products/barcode-types'
+import { asScanned, isImei, isRoundedCode, SCANNED } from '@/services/products/barcode-types'
 import {
   COLUMN_NAMES,
   headerWords,
@@ -812,7 +812,12 @@ export function validateMapping(
   const isUpdate = rows.length > 0 && (newRows.length === 0 || isSuppliers)
   const barcode = columnOf('barcode')
   /** The stock of goods whose units have codes of their own is the number of these. */
-  const areUnitsListed = newRows.length > 0 && newRows.every((row) => rows[row - 1]?.[barcode]?.includes(','))
+  const areUnitsListed =
+    newRows.length > 0 &&
+    newRows.every((row) => {
+      const codes = textIn(rows[row - 1] ?? [], barcode)
+      return codes.includes(',') || isImei(codes)
+    })
   const isGiven = (field: ImportTarget) => isAnswered(field) || (field === 'stock' && areUnitsListed)
 
   for (const { required, sourceField, targetField, label } of mappings) {
