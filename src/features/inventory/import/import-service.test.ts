@@ -1276,21 +1276,20 @@ Fuse,,Bakery,9,1,${price},
 
   test('adds each phone to those of its kind, also where the first came alone', async () => {
     const [first = '', second = '', third = ''] = ['356938035643809', '490154203237518', '352099001761481']
-    const read = (SKU: string, Barcode: string, count: number | '') =>
-      imported([{ SKU, Barcode, 'Stock Quantity': count }])
-    const { file, mappings } = await read('PHONE', first, '')
-    expect(validateMapping(file, mappings).filter(isBlocking)).toEqual([])
-    for (const phone of [
-      ['PHONE', first, ''],
-      ['PHONE', second, 1],
+    const phones: Cells[] = [
+      { SKU: 'PHONE', Barcode: first, 'Stock Quantity': '' },
+      { SKU: 'PHONE', Barcode: second, 'Stock Quantity': 1 },
       // The last one was sold, and a number that stands for several is none of a phone.
-      ['SOLD', third, 0],
-      ['CASE', third, 5],
-    ] as const)
-      await service.runImport({ ...(await read(...phone)), actions: overwrite })
-    expect(
-      (await variants()).map(({ sku, stock, tracking_mode }) => `${sku} ${stock} ${tracking_mode}`).sort(),
-    ).toEqual(['CASE 5 quantity', 'PHONE 2 barcode', 'SOLD 0 quantity'])
+      { SKU: 'SOLD', Barcode: third, 'Stock Quantity': 0 },
+      { SKU: 'CASE', Barcode: third, 'Stock Quantity': 5 },
+    ]
+    const { file, mappings } = await imported(phones.slice(0, 1))
+    expect(validateMapping(file, mappings).filter(isBlocking)).toEqual([])
+    for (const phone of phones) await service.runImport({ ...(await imported([phone])), actions: overwrite })
+    const stocks = (await variants()).map(
+      ({ sku, stock, tracking_mode }) => `${sku} ${stock} ${tracking_mode}`,
+    )
+    expect(stocks.sort()).toEqual(['CASE 5 quantity', 'PHONE 2 barcode', 'SOLD 0 quantity'])
   })
 
   test('codes that would take the place of a counted stock are a major change', async () => {
