@@ -180,8 +180,10 @@ const SALE = / (sale|special|discount|offer|promo) /
 /** What goods cost for a while; the "Sales price" is the normal one. */
 const isReduced = (header: string) => SALE.test(headerWords(header.replace(/\bsales\b/i, '')))
 
-const WITHOUT_TAX = / (excl|excluding|exclusive|ex|without (vat|gst|tax)|net|netto|ht) /
-const WITH_TAX = / (incl|including|inclusive|inc|with (vat|gst|tax)|gross|brutto|ttc) /
+const WITHOUT_TAX =
+  / (excl|excluding|exclusive|ex|exkl|zzgl|without (vat|gst|tax)|ohne (mw ?st|ust|steuer)|(sin|sem) iva|net|netto|ht) /
+const WITH_TAX =
+  / (incl|including|inclusive|inc|inkl|with (vat|gst|tax)|mit (mw ?st|ust|steuer)|(con|com) iva|gross|brutto|ttc) /
 
 /** "Price (KES)", "Price incl. VAT" and "Normal price", but not "Minimum price" or "Price per kg". */
 const isNormalPrice = (header: string) =>
