@@ -1527,6 +1527,8 @@ begin
   where id = return_key and status = 'approved' and credit_offer_status = 'pending'
   returning * into request;
   if not found then return; end if;
+  -- Nobody could spend it there. The offer stays open for when the store is active again.
+  if accepts and not app.is_open(request.store_id) then raise exception 'This store is suspended.'; end if;
   if accepts then perform app.issue_return_credit(request);
   else perform app.notify(request.store_id, 'store_credit_declined', request.id);
   end if;

@@ -1304,6 +1304,18 @@ test('a customer who never answers an offer can be refunded, which withdraws it'
   expect(await books()).toEqual({ 1002: -55, 4004: 50, 2101: 5, 1201: 20, 5001: -20 })
 })
 
+test('nobody accepts credit of a suspended store, but they can still ask for the money', async () => {
+  const { id, onlineReturn, books, offerToken } = await setUp()
+  const returnId = await onlineReturn()
+  await runJobs(backend)
+  await decide.approveReturn(id, returnId)
+  await decide.offerStoreCredit(id, returnId)
+  await sql('update stores set is_active = false where id = $1', id)
+  await expect(credits.openCreditOffer(offerToken(), 'accept')).rejects.toMatchObject({ code: 'conflict' })
+  expect(await books()).toEqual({})
+  expect(await credits.openCreditOffer(offerToken(), 'refund')).toMatchObject({ status: 'refund_requested' })
+})
+
 test('whoever refunds a return is told what the platform sends back, and what was refunded before', async () => {
   const { id, onlineReturn } = await setUp()
   const returnId = await onlineReturn()
