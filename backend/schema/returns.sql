@@ -878,28 +878,34 @@ select app.callable('set_return_item_condition');
 
 -- == settling ==
 
-/** What the customer of an online order gets in exchange for its goods. Whoever packs it may see neither returns nor sales. */
-create function get_order_replacements(p_store_id uuid, p_order_id uuid) returns jsonb
+/**
+ * What came of an online order's returns: the units of each line that came back, what their customer gets in exchange, and
+ * whether they get money. Whoever packs the order may see neither returns nor sales.
+ */
+create function get_order_returns(p_store_id uuid, p_order_id uuid) returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 begin
   perform app.require(p_store_id, 'view_ecommerce');
   return (
     select coalesce(jsonb_agg(jsonb_build_object('id', r.id, 'return_number', r.return_number, 'processed_at', r.processed_at,
-      'replacement', jsonb_build_object('sale_items', (
+      'has_refund', exists (select from refunds f where f.return_id = r.id),
+      'items', (select coalesce(jsonb_agg(jsonb_build_object('line', i.source_item_id, 'units', i.quantity_returned)), '[]')
+        from return_items i where i.return_id = r.id and i.item_status = 'approved'),
+      'replacement', case when r.exchange_sale_id is not null then jsonb_build_object('sale_items', (
         select jsonb_agg(jsonb_build_object('id', i.id, 'quantity', i.quantity,
           'variant', jsonb_build_object('name', v.name, 'product', jsonb_build_object('name', p.name))))
         from sale_items i left join product_variants v on v.id = i.inventory_id left join products p on p.id = v.product_id
-        where i.sale_id = r.exchange_sale_id))) order by r.processed_at), '[]')
+        where i.sale_id = r.exchange_sale_id)) end) order by r.processed_at), '[]')
     from returns r
-    where r.store_id = p_store_id and r.online_order_id = p_order_id and r.environment = 'production'
-      and r.exchange_sale_id is not null);
+    where r.store_id = p_store_id and r.online_order_id = p_order_id and r.environment = 'production' and r.status = 'processed');
 end $$;
-select app.callable('get_order_replacements');
-comment on function get_order_replacements is '{{
-  id: string; return_number: string; processed_at: string
+select app.callable('get_order_returns');
+comment on function get_order_returns is '{{
+  id: string; return_number: string; processed_at: string; has_refund: boolean
+  items: { line: string | null; units: number }[]
   replacement: { sale_items: {
     id: string; quantity: number; variant: { name: string | null; product: { name: string | null } }
-  }[] }
+  }[] } | null
 }[]}';
 
 /** What the approved items come to. Refuses a return that can't be settled, and locks its purchase. */

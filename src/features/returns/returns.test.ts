@@ -13,11 +13,9 @@ const { createReturn, findSalesToReturn, listReturnableSaleItems, previewKeptGif
 const decide = await import('./return-decisions-service')
 const returns = await import('./returns-service')
 const { runPostingTick } = await import('@/services/accounting/posting-queue')
-const {
-  OnlineOrdersService: orders,
-  replacementsToSendQuery,
-  returnedUnitsQuery,
-} = await import('@/services/online-orders/online-orders-service')
+const { OnlineOrdersService: orders, orderReturnsQuery } = await import(
+  '@/services/online-orders/online-orders-service'
+)
 const credits = await import('./store-credits-service')
 const { returnQuestion } = await import('./return-question')
 const { approvedTotals } = await import('./return-rules')
@@ -953,14 +951,16 @@ test('the last decision on an online return tells its customer what comes back, 
   const replacement = { sale_items: [{ quantity: 1, variant: { product: { name: 'Mug' } } }] }
   const exchanged = await returns.getReturn(id, exchange)
   expect(exchanged).toMatchObject({ replacement })
-  // Whoever packs the order reads it there, also without access to returns and sales.
+  // Whoever packs the order reads it there, and what came back, also without access to returns and sales.
   actAs(backend, await addEmployee(backend, shop, 'packer'))
   await sql(
     `update user_stores set permissions = '["view_ecommerce"]' where store_id = $1 and role = 'packer'`,
     id,
   )
   const order = { id: exchanged?.online_order_id ?? '', store_id: id }
-  expect(await appQueryClient.fetchQuery(replacementsToSendQuery(order))).toMatchObject([{ replacement }])
+  expect(await appQueryClient.fetchQuery(orderReturnsQuery(order))).toMatchObject([
+    { replacement, items: [{ units: 1 }], has_refund: false },
+  ])
 })
 
 test('a returned item is named with its variant, however short', async () => {
@@ -1200,7 +1200,9 @@ test('what was taken off an order before it was packed waits on the shelf for no
   if (!order) throw new Error('No order')
   const line = order.items[0]?.id ?? null
   // Whoever packs the order reads it.
-  expect(await appQueryClient.fetchQuery(returnedUnitsQuery(order))).toEqual(new Map([[line, 1]]))
+  expect(await appQueryClient.fetchQuery(orderReturnsQuery(order))).toMatchObject([
+    { items: [{ line, units: 1 }], has_refund: true, replacement: null },
+  ])
 
   // Of the ten on the shelf, one is for the customer.
   const [product] = await sql('select product_id as id from product_variants where id = $1', kettle)

@@ -1781,11 +1781,12 @@ export interface Database {
       get_online_order_analytics: { Args: { p_store_id: string | null; p_start: string | null; p_end: string | null }; Returns: { totalOrders: number; totalRevenue: number; averageOrderValue: number; conversionRate: number; statusCounts: Record<string, number>; topProducts: { product_id: string | null; name: string; quantity: number; revenue: number }[] } }
       get_online_order_stats: { Args: { p_store_id: string | null; p_order_status?: string | null; p_payment_status?: string | null; p_from?: string | null; p_to?: string | null }; Returns: { total: number; awaiting: number; paid_revenue: number; refunded: number }[] }
       get_or_create_shopper_profile: { Args: Record<PropertyKey, never>; Returns: Database['public']['Tables']['marketplace_customers']['Row'] }
-      get_order_replacements: { Args: { p_store_id: string | null; p_order_id: string | null }; Returns: {
-  id: string; return_number: string; processed_at: string
+      get_order_returns: { Args: { p_store_id: string | null; p_order_id: string | null }; Returns: {
+  id: string; return_number: string; processed_at: string; has_refund: boolean
+  items: { line: string | null; units: number }[]
   replacement: { sale_items: {
     id: string; quantity: number; variant: { name: string | null; product: { name: string | null } }
-  }[] }
+  }[] } | null
 }[] }
       get_public_sale: { Args: { p_sale_id: string | null }; Returns: {
   id: string; created_at: string; is_walk_in: boolean; payment_method: string; total: number; change: number | null
