@@ -477,7 +477,7 @@ test('goods of an online order that come back worn are not for sale again', asyn
   )
 })
 
-test('the refund of an online order that was paid in cash is listed until staff have handed it over', async () => {
+test('the refund of an online order that was paid in cash is listed until staff have given or sent it', async () => {
   const { id, onlineReturn, books } = await setUp()
   const returnId = await onlineReturn()
   await sql(`update online_orders set payment_method = 'cash' where store_id = $1`, id)
@@ -489,9 +489,37 @@ test('the refund of an online order that was paid in cash is listed until staff 
   }
   expect(await isListed()).toBe(true)
   const [refund] = await appQueryClient.fetchQuery(refundsQuery(id, { return_id: returnId }))
-  await markRefundSent(id, { id: refund?.id ?? '', isSent: true })
+  const mark = (isSent: boolean, instead?: 'transfer') =>
+    markRefundSent(id, { id: refund?.id ?? '', isSent, instead })
+  await mark(true)
   expect(await isListed()).toBe(false)
-  expect(await books()).toMatchObject({ 1001: -55, 4004: 50, 2101: 5 })
+  expect(await books('^RETURN$')).toEqual({ 1001: -55, 4004: 50, 2101: 5 })
+  await expect(mark(true, 'transfer')).rejects.toThrow('already noted as paid in cash')
+  await mark(false)
+  for (const _ of ['sent', 'sent again']) await mark(true, 'transfer')
+  expect(await books('^RETURN$')).toEqual({ 1002: -55, 4004: 50, 2101: 5 })
+})
+
+test('what was paid in cash and refunded by transfer leaves the bank, until the order counts as paid again', async () => {
+  const { id, onlineReturn, moveOrder, books } = await setUp()
+  await onlineReturn()
+  await sql(`update online_orders set payment_method = 'cash' where store_id = $1`, id)
+  await runPostingTick()
+  const [order] = await orders.getAll(id)
+  const refund = () => appQueryClient.fetchQuery(refundsQuery(id, { online_order_id: order?.id ?? '' }))
+  const sendAll = async () => {
+    for (const { id: refundId } of await refund())
+      await markRefundSent(id, { id: refundId, isSent: true, instead: 'transfer' })
+  }
+  const before = await books('.')
+  await orders.refundInPart(id, order?.id ?? '', crypto.randomUUID(), 17)
+  await sendAll()
+  expect(await books('.')).toMatchObject({ 1001: 117, 1002: -17 })
+  await moveOrder({ payment_status: 'refunded' })
+  await sendAll()
+  expect(await books('.')).toMatchObject({ 1001: 117, 1002: -117 })
+  await moveOrder({ payment_status: 'paid' })
+  expect(await books('.')).toEqual(before)
 })
 
 test('the scanned unit comes back, and a gift card gets its share', async () => {
@@ -674,7 +702,7 @@ test('a refund that the provider refuses is paid in cash, also in the books', as
   const returnId = await refundByCard(shop)
   const [refund] = await appQueryClient.fetchQuery(refundsQuery(id, { return_id: returnId }))
   const mark = (isSent: boolean, isCash = false) =>
-    markRefundSent(id, { id: refund?.id ?? '', isSent, isCash })
+    markRefundSent(id, { id: refund?.id ?? '', isSent, instead: isCash ? 'cash' : undefined })
   const sentByCard = { 1002: -55, 4004: 50, 2101: 5 }
   const paidInCash = { 1001: -55, 4004: 50, 2101: 5 }
 
