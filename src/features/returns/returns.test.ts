@@ -483,20 +483,21 @@ test('the refund of an online order that was paid in cash is listed until staff 
   await sql(`update online_orders set payment_method = 'cash' where store_id = $1`, id)
   await decide.approveReturn(id, returnId)
   expect(await decide.processReturn(id, returnId, 'refund')).toMatchObject({ to_send: 55, cash_refund: 0 })
-  const isListed = async () => {
+  const listed = async () => {
     const filters = { ...ANY_RETURN, search: 'RET-00001' }
-    return (await returns.listReturns(id, { ...PAGE, filters })).rows[0]?.has_unsent_refund
+    return (await returns.listReturns(id, { ...PAGE, filters })).rows
   }
-  expect(await isListed()).toBe(true)
+  expect(await listed()).toMatchObject([{ has_unsent_refund: true, cash_refund: 0 }])
   const [refund] = await appQueryClient.fetchQuery(refundsQuery(id, { return_id: returnId }))
   const mark = (isSent: boolean, instead?: 'transfer') =>
     markRefundSent(id, { id: refund?.id ?? '', isSent, instead })
   await mark(true)
-  expect(await isListed()).toBe(false)
+  expect(await listed()).toMatchObject([{ has_unsent_refund: false, cash_refund: 55 }])
   expect(await books('^RETURN$')).toEqual({ 1001: -55, 4004: 50, 2101: 5 })
   await expect(mark(true, 'transfer')).rejects.toThrow('already noted as paid in cash')
   await mark(false)
   for (const _ of ['sent', 'sent again']) await mark(true, 'transfer')
+  expect(await listed()).toMatchObject([{ cash_refund: 0 }])
   expect(await books('^RETURN$')).toEqual({ 1002: -55, 4004: 50, 2101: 5 })
 })
 
@@ -542,6 +543,10 @@ test('the scanned unit comes back, and a gift card gets its share', async () => 
     isNotified: false,
   })
   expect(await books()).toMatchObject({ 1001: -80, 2003: -30 })
+  // Whoever counts the drawer of one cashier reads it in the list.
+  expect((await returns.listReturns(id, { ...PAGE, filters: ANY_RETURN })).rows).toMatchObject([
+    { cash_refund: 80, cash_paid_by: 'Harbour' },
+  ])
   expect(await sql('select balance::int from gift_cards where id = $1', card)).toEqual([{ balance: 30 }])
   expect(
     await sql(`select barcode from barcode_inventory where variant_id = $1 and status = 'available'`, mill),

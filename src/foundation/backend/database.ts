@@ -1460,7 +1460,7 @@ export interface Database {
         Relationships: []
       }
       returns_list: {
-        Row: { channel: string; created_at: string; credit_offer_status: string | null; customer_id: string | null; customer_name: string | null; environment: string | null; has_unsent_refund: boolean; id: string; reason_code: string | null; return_date: string | null; return_number: string | null; return_type: string | null; search_text: string | null; status: string; store_id: string | null; total_return_amount: number | null }
+        Row: { cash_paid_by: string | null; cash_refund: number | null; channel: string; created_at: string; credit_offer_status: string | null; customer_id: string | null; customer_name: string | null; environment: string | null; has_unsent_refund: boolean; id: string; reason_code: string | null; return_date: string | null; return_number: string | null; return_type: string | null; search_text: string | null; status: string; store_id: string | null; total_return_amount: number | null }
         Relationships: []
       }
       store_credits_list: {
