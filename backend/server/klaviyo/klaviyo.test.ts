@@ -240,7 +240,15 @@ test('the backfill goes in batches, around an address that is refused, and count
   const sale = { customer_id: await insert('customers', ADA), total: 5, payment_method: 'cash' }
   await insert('sales', sale)
   await insert('sales', { ...sale, created_at: '2001-01-01' })
-  await insert('online_orders', { order_number: 'OLD', total_amount: 7, customer_email: ADA.email })
+  const order = { total_amount: 7, customer_email: ADA.email }
+  await insert('online_orders', { order_number: 'OLD', ...order })
+  const unpaid = await insert('online_orders', { order_number: 'PAYMENT WINDOW CLOSED', ...order })
+  await backend.database.query(
+    `with checkout as (insert into app.shop_checkouts (request_key, request, amount, currency)
+       values (gen_random_uuid(), '{}', 7, 'KES') returning id)
+     insert into app.checkout_orders (order_id, checkout_id, position, is_announced) select $1, id, 0, false from checkout`,
+    [unpaid],
+  )
   await connect()
   const answer = await connectorOf(backend, shop, 'klaviyo-sync').call('', { mode: 'backfill' })
   expect(answer).toEqual({ ok: true, customers: 601, orders: 1, sales: 1 })
