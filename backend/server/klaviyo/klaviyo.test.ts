@@ -369,6 +369,11 @@ test('a campaign goes to the list by each channel, and a refused channel is not 
   await call('save_list', { list_id: 'L1' })
   expect(await send()).toEqual({ dispatched: true, channels: ['email', 'sms'] })
   expect(klaviyo.bodiesOf('campaign-send-jobs')).toHaveLength(2)
+  expect(
+    await backend.database.query('select last_sent_at is not null as is_sent from campaigns where id = $1', [
+      campaign_id,
+    ]),
+  ).toEqual([{ is_sent: true }])
   expect(JSON.stringify(klaviyo.bodiesOf('templates'))).toContain(
     'Spring &lt;b&gt; at Leaf: 5% off in store, Mar 1, 2020 to Mar 31, 2099, 17:00 to 19:00 on Fridays, Saturdays.',
   )
