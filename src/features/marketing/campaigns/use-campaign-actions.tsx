@@ -58,7 +58,13 @@ export function useCampaignActions() {
     errorToast: 'Could not send campaign',
   })
 
-  const askToSend = async ({ id, name, channels, target_audience: target, last_sent_at: sentAt }: Campaign) => {
+  const askToSend = async ({
+    id,
+    name,
+    channels,
+    target_audience: target,
+    last_sent_at: sentAt,
+  }: Campaign) => {
     const breadth = target ? `, not only to "${target}"` : ''
     const earlier = sentAt
       ? ` They were sent it on ${formatStoreDate(sentAt, timeZone)}, and would get it once more.`
