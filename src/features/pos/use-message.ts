@@ -9,8 +9,9 @@ export interface Message {
   description?: string
 }
 
-function toToast({ tone, title, description }: Message, isPassing: boolean): void {
-  toast({ title, description, variant: tone === 'danger' ? 'destructive' : tone, isPassing })
+function toToast({ tone, title, description }: Message): void {
+  const isRefusal = tone === 'danger'
+  toast({ title, description, variant: isRefusal ? 'destructive' : tone, isPassing: !isRefusal })
 }
 
 /**
@@ -24,7 +25,8 @@ export function useMessage() {
   const unreadRefusal = useRef<Message>(null)
   const keepRefusal = useCallback((next?: Message) => {
     const refusal = unreadRefusal.current
-    if (refusal && refusal.title !== next?.title) toToast(refusal, false)
+    const isSaidAgain = refusal?.title === next?.title && refusal?.description === next?.description
+    if (refusal && !isSaidAgain) toToast(refusal)
     unreadRefusal.current = next?.tone === 'danger' ? next : null
   }, [])
   // Before what was scanned while the till was loading is answered for.
@@ -37,7 +39,7 @@ export function useMessage() {
   }, [keepRefusal])
   const showMessage = useCallback(
     (next: Message) => {
-      if (!isOpen.current) return toToast(next, true)
+      if (!isOpen.current) return toToast(next)
       keepRefusal(next)
       setMessage(next)
     },
