@@ -95,7 +95,7 @@ test('an alert opens its order in the store that got it, for those who work ther
   await service.from('stores').update({ email }).eq('id', other.id).throwOnError()
   await service
     .from('online_orders')
-    .insert({ store_id: other.id, order_number: 'LINK-1', total_amount: 80 })
+    .insert({ store_id: other.id, order_number: other.id, total_amount: 80 })
     .throwOnError()
   const link = linkIn(await mailTo(email))
 
@@ -119,11 +119,12 @@ test('an alert opens its order in the store that got it, for those who work ther
   await page.getByLabel('Password', { exact: true }).fill(own.password)
   await page.keyboard.press('Enter')
   await expect(page.getByText('Switched to Second Job')).toBeVisible()
-  await expect(page.getByRole('dialog', { name: /LINK-1/ })).toBeVisible()
+  await expect(page.getByRole('dialog', { name: other.id })).toBeVisible()
   await expect(page).toHaveURL(/\/orders\?order=[\w-]+$/)
 
   await service.from('stores').update({ is_active: false }).eq('id', other.id).throwOnError()
   await page.getByRole('button', { name: 'Open Own Shop' }).click()
+  await expect(page).toHaveURL(/\/orders$/)
   await expect(page.getByRole('button', { name: /^Own Shop/ })).toBeVisible()
   await page.goto(link)
   await expect(page.getByText('Second Job is suspended')).toBeVisible()

@@ -45,7 +45,15 @@ export function NoStore() {
     <>
       {consoles}
       {stores.map((store) => (
-        <Button key={store.id} variant="primary" onClick={() => switchStore(store)}>
+        <Button
+          key={store.id}
+          variant="primary"
+          onClick={() => {
+            // What the address names belongs to the store that was left.
+            navigate({ search: '' }, { replace: true })
+            switchStore(store)
+          }}
+        >
           {`Open ${store.store_name}`}
         </Button>
       ))}
