@@ -1110,9 +1110,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'recurring_expense_templates_category_id_fkey'; columns: ["store_id","category_id"]; isOneToOne: false; referencedRelation: 'expense_categories'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'recurring_expense_templates_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       refunds: {
-        Row: { amount: number; by_platform: boolean; charged: number | null; charged_currency: string | null; created_at: string; environment: string; id: string; in_cash: boolean; is_partial: boolean; online_order_id: string | null; provider: string; reference: string | null; return_id: string | null; sent_at: string | null; sent_by: string | null; store_id: string; tax_amount: number }
-        Insert: { amount: number; by_platform?: boolean; charged?: number | null; charged_currency?: string | null; created_at?: string; environment?: string; id?: string; in_cash?: boolean; is_partial?: boolean; online_order_id?: string | null; provider: string; reference?: string | null; return_id?: string | null; sent_at?: string | null; sent_by?: string | null; store_id: string; tax_amount?: number }
-        Update: { amount?: number; by_platform?: boolean; charged?: number | null; charged_currency?: string | null; created_at?: string; environment?: string; id?: string; in_cash?: boolean; is_partial?: boolean; online_order_id?: string | null; provider?: string; reference?: string | null; return_id?: string | null; sent_at?: string | null; sent_by?: string | null; store_id?: string; tax_amount?: number }
+        Row: { amount: number; by_platform: boolean; by_transfer: boolean; charged: number | null; charged_currency: string | null; created_at: string; environment: string; id: string; in_cash: boolean; is_partial: boolean; online_order_id: string | null; provider: string; reference: string | null; return_id: string | null; sent_at: string | null; sent_by: string | null; store_id: string; tax_amount: number }
+        Insert: { amount: number; by_platform?: boolean; by_transfer?: boolean; charged?: number | null; charged_currency?: string | null; created_at?: string; environment?: string; id?: string; in_cash?: boolean; is_partial?: boolean; online_order_id?: string | null; provider: string; reference?: string | null; return_id?: string | null; sent_at?: string | null; sent_by?: string | null; store_id: string; tax_amount?: number }
+        Update: { amount?: number; by_platform?: boolean; by_transfer?: boolean; charged?: number | null; charged_currency?: string | null; created_at?: string; environment?: string; id?: string; in_cash?: boolean; is_partial?: boolean; online_order_id?: string | null; provider?: string; reference?: string | null; return_id?: string | null; sent_at?: string | null; sent_by?: string | null; store_id?: string; tax_amount?: number }
         Relationships: [{ foreignKeyName: 'refunds_online_order_id_fkey'; columns: ["store_id","online_order_id"]; isOneToOne: false; referencedRelation: 'online_orders'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'refunds_return_id_fkey'; columns: ["return_id"]; isOneToOne: false; referencedRelation: 'returns'; referencedColumns: ["id"] }, { foreignKeyName: 'refunds_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       return_items: {
@@ -1460,7 +1460,7 @@ export interface Database {
         Relationships: []
       }
       returns_list: {
-        Row: { channel: string; created_at: string; credit_offer_status: string | null; customer_id: string | null; customer_name: string | null; environment: string | null; has_unsent_refund: boolean; id: string; reason_code: string | null; return_date: string | null; return_number: string | null; return_type: string | null; search_text: string | null; status: string; store_id: string | null; total_return_amount: number | null }
+        Row: { cash_paid_by: string | null; cash_refund: number | null; channel: string; created_at: string; credit_offer_status: string | null; customer_id: string | null; customer_name: string | null; environment: string | null; has_unsent_refund: boolean; id: string; reason_code: string | null; return_date: string | null; return_number: string | null; return_type: string | null; search_text: string | null; status: string; store_id: string | null; total_return_amount: number | null }
         Relationships: []
       }
       store_credits_list: {
@@ -1781,11 +1781,12 @@ export interface Database {
       get_online_order_analytics: { Args: { p_store_id: string | null; p_start: string | null; p_end: string | null }; Returns: { totalOrders: number; totalRevenue: number; averageOrderValue: number; conversionRate: number; statusCounts: Record<string, number>; topProducts: { product_id: string | null; name: string; quantity: number; revenue: number }[] } }
       get_online_order_stats: { Args: { p_store_id: string | null; p_order_status?: string | null; p_payment_status?: string | null; p_from?: string | null; p_to?: string | null }; Returns: { total: number; awaiting: number; paid_revenue: number; refunded: number }[] }
       get_or_create_shopper_profile: { Args: Record<PropertyKey, never>; Returns: Database['public']['Tables']['marketplace_customers']['Row'] }
-      get_order_replacements: { Args: { p_store_id: string | null; p_order_id: string | null }; Returns: {
-  id: string; return_number: string; processed_at: string
+      get_order_returns: { Args: { p_store_id: string | null; p_order_id: string | null }; Returns: {
+  id: string; return_number: string; processed_at: string; has_refund: boolean
+  items: { line: string | null; units: number }[]
   replacement: { sale_items: {
     id: string; quantity: number; variant: { name: string | null; product: { name: string | null } }
-  }[] }
+  }[] } | null
 }[] }
       get_public_sale: { Args: { p_sale_id: string | null }; Returns: {
   id: string; created_at: string; is_walk_in: boolean; payment_method: string; total: number; change: number | null
@@ -1929,7 +1930,7 @@ export interface Database {
       list_zero_priced_online_products: { Args: { p_store_id: string | null }; Returns: { product_id: string; name: string; sku: string; effective_price: number; primary_media_url: string | null; partly_priced: boolean }[] }
       log_audit_event: { Args: { p_store_id: string | null; p_action: string | null; p_summary?: string | null; p_entity_type?: string | null; p_entity_id?: string | null; p_entity_label?: string | null; p_metadata?: Json | null; p_source?: string | null }; Returns: undefined }
       log_system_error: { Args: { p_source: string | null; p_message: string | null; p_error_code?: string | null; p_detail?: Json | null; p_store_id?: string | null; p_environment?: string | null }; Returns: undefined }
-      mark_refund_sent: { Args: { p_store_id: string | null; p_refund_id: string | null; p_is_sent?: boolean | null; p_in_cash?: boolean | null }; Returns: undefined }
+      mark_refund_sent: { Args: { p_store_id: string | null; p_refund_id: string | null; p_is_sent?: boolean | null; p_in_cash?: boolean | null; p_by_transfer?: boolean | null }; Returns: undefined }
       mark_thread_read: { Args: { p_thread_id: string | null; p_reader: string | null; p_again?: boolean | null }; Returns: undefined }
       marketing_figures: { Args: { p_store_id: string | null }; Returns: { active_campaigns: number; active_promotions: number; revenue: number; reach: number } }
       marketplace_dispute_resolve: { Args: { p_dispute_id: string | null; p_remedy: string | null; p_amount?: number | null }; Returns: undefined }
