@@ -261,6 +261,22 @@ test('goods that have come in since the till opened are sold at once', async ({ 
   await expect(page.getByText('Maximum stock available: 2')).toBeVisible()
 })
 
+test('an article that is refused amid fast scans is still named after the next one', async ({ page }) => {
+  const store = await openTill()
+  await shelve(store, [
+    { name: 'Soap', price: 100, barcode: '6001000000001', stock: 1 },
+    { name: 'Tape', price: 30, barcode: '6001000000002' },
+  ])
+  await signIn(page, await hireCashier(store), '/sales/new')
+  await expect(page.getByRole('table', { name: 'Products' })).toBeVisible()
+  // Watched from the start, as it goes by itself.
+  await Promise.all([
+    expect(page.getByRole('alert').filter({ hasText: 'Cannot add more Soap' })).toBeVisible(),
+    scan(page, '6001000000001', '6001000000001', '6001000000002'),
+  ])
+  await expect(cart(page)).toContainText('KSh 130.00')
+})
+
 test('a cashier reads that the tax service gave no tax', async ({ page }) => {
   const store = await openTill()
   const goods = await shelve(store, [{ name: 'Soap', price: 100 }])

@@ -3,9 +3,6 @@ export interface TimeZoneOption {
   label: string
 }
 
-/** The zone of a store that has none. */
-export const DEFAULT_STORE_TIME_ZONE = 'America/New_York'
-
 export const FEATURED_TIME_ZONES: TimeZoneOption[] = [
   { value: 'America/New_York', label: 'US Eastern — New York (ET)' },
   { value: 'America/Chicago', label: 'US Central — Chicago (CT)' },

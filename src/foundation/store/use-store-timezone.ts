@@ -1,5 +1,5 @@
 import type { Store } from '@/foundation/backend/records'
-import { DEFAULT_STORE_TIME_ZONE } from '@/foundation/locale/time-zones'
+import { DEFAULT_STORE_TIME_ZONE } from '@/foundation/locale/default-time-zone'
 import { useCurrentStore } from '@/foundation/store/use-store'
 
 export function timeZoneOf(store: Pick<Store, 'timezone'> | null): string {

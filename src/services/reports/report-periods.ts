@@ -1,5 +1,5 @@
 import { TZDate } from '@date-fns/tz'
-import { DEFAULT_STORE_TIME_ZONE } from '@/foundation/locale/time-zones'
+import { DEFAULT_STORE_TIME_ZONE } from '@/foundation/locale/default-time-zone'
 import { serverNow } from '@/foundation/runtime/server-clock'
 
 export type ReportPeriod = 'today' | 'day' | 'yesterday' | 'week' | 'month' | 'quarter' | 'year' | 'custom'

@@ -1,5 +1,5 @@
 import { saveFile } from '@/foundation/files/save-file'
-import { DEFAULT_STORE_TIME_ZONE } from '@/foundation/locale/time-zones'
+import { DEFAULT_STORE_TIME_ZONE } from '@/foundation/locale/default-time-zone'
 import { getStoreDay } from '@/services/reports/report-periods'
 import type { ReceiptData } from '@/shared/receipts/receipt-data'
 

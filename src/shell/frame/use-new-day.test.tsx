@@ -3,6 +3,8 @@ import { QueryClient, QueryClientProvider, useQuery } from '@tanstack/react-quer
 import { act, useReducer } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { click, render } from '@/ui/testing/render'
+// The library of time zones keeps the clock that it finds when it is loaded.
+import '@/services/reports/report-periods'
 
 let store = { id: 'soaps', timezone: 'Africa/Nairobi' }
 vi.doMock('@/foundation/store/use-store', () => ({ useCurrentStore: () => ({ store, storeId: store.id }) }))
@@ -39,10 +41,12 @@ test("a page that was left open reads its figures again on the store's next day"
   await act(() => vi.advanceTimersByTimeAsync(59 * 60_000))
   expect(read).toHaveBeenCalledTimes(1)
   await act(() => vi.advanceTimersByTimeAsync(2 * 60_000))
+  await act(() => vi.dynamicImportSettled())
   expect(read).toHaveBeenCalledTimes(2)
   // Nothing runs while the computer sleeps.
   vi.setSystemTime('2027-03-03T06:00:00Z')
   await act(async () => document.dispatchEvent(new Event('visibilitychange')))
+  await act(() => vi.dynamicImportSettled())
   expect(read).toHaveBeenCalledTimes(3)
 })
 

@@ -1,19 +1,26 @@
 import { useQueryClient } from '@tanstack/react-query'
-import { useEffect, useRef } from 'react'
+import { useEffect } from 'react'
+import { serverNow } from '@/foundation/runtime/server-clock'
+import { watchClock } from '@/foundation/runtime/watch-clock'
 import { useCurrentStore } from '@/foundation/store/use-store'
-import { useStoreToday } from '@/services/reports/use-store-today'
+import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 
 /** Reads the open page's data again once a new day has begun in the store: it would go on showing yesterday as "Today". */
 export function useNewDay(): void {
   const queryClient = useQueryClient()
-  const today = useStoreToday()
+  const timeZone = useStoreTimezone()
   const { storeId } = useCurrentStore()
-  const shown = useRef({ storeId, today })
   useEffect(() => {
-    const before = shown.current
-    shown.current = { storeId, today }
-    // Another store, which may have another date, has just been read.
-    if (storeId && storeId === before.storeId && today !== before.today)
-      void queryClient.refetchQueries({ type: 'active', stale: true })
-  }, [storeId, today, queryClient])
+    if (!storeId) return
+    let lookedAt = serverNow()
+    return watchClock(async () => {
+      // Loaded after the first page, which doesn't wait for it. What fails is asked for again at the next look.
+      const periods = await import('@/services/reports/report-periods').catch(() => null)
+      if (!periods) return
+      const before = periods.getStoreDay(timeZone, { at: lookedAt })
+      lookedAt = serverNow()
+      if (periods.getStoreDay(timeZone) !== before)
+        await queryClient.refetchQueries({ type: 'active', stale: true })
+    })
+  }, [storeId, timeZone, queryClient])
 }

@@ -2,7 +2,7 @@ import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/
 import type { Json } from '@/foundation/backend/database'
 import { readInBatches } from '@/foundation/backend/in-batches'
 import { unwrap } from '@/foundation/backend/unwrap'
-import { DEFAULT_STORE_TIME_ZONE } from '@/foundation/locale/time-zones'
+import { DEFAULT_STORE_TIME_ZONE } from '@/foundation/locale/default-time-zone'
 import { type CustomFieldDefinition, getCustomFieldValues } from '@/services/custom-fields'
 import type { InventoryItem } from '@/services/products/product-records'
 import { getDescriptions, getProducts } from '@/services/products/product-service'

@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { parseCsvText, readTextFile } from '@/foundation/files/parse-csv'
-import { DEFAULT_STORE_TIME_ZONE } from '@/foundation/locale/time-zones'
+import { DEFAULT_STORE_TIME_ZONE } from '@/foundation/locale/default-time-zone'
 import { formatCount } from '@/foundation/text/plural'
 import { type CustomFieldDefinition, getCustomFieldsForEntity } from '@/services/custom-fields'
 import { completeExport } from '@/services/products/files/shop-exports'

@@ -1,6 +1,6 @@
 import * as z from 'zod'
 import type { Store } from '@/foundation/backend/records'
-import { DEFAULT_STORE_TIME_ZONE } from '@/foundation/locale/time-zones'
+import { DEFAULT_STORE_TIME_ZONE } from '@/foundation/locale/default-time-zone'
 import { requiredText } from '@/shared/forms/schemas'
 
 export const storeDetailsSchema = z.object({
