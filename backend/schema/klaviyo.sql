@@ -115,8 +115,9 @@ select 'cart', newest.store_id, newest.id, newest.updated_at, c.full_name, c.ema
   jsonb_build_object('Items', cart.items)
 from shopping_carts newest left join marketplace_customers c on c.id = newest.customer_id
 cross join lateral (
+  -- The total follows the price that the shopper last saw; `unit_price` is that of the day on which the line was made.
   select sum(l.total_price) as total, jsonb_agg(jsonb_build_object('ProductName', p.name, 'ImageURL', p.image,
-    'Quantity', l.quantity, 'ItemPrice', l.unit_price)) as items
+    'Quantity', l.quantity, 'ItemPrice', round(l.total_price / greatest(l.quantity, 1), 2))) as items
   from shopping_carts l join products p on p.id = l.product_id
   where (l.store_id, l.session_id, l.environment) = (newest.store_id, newest.session_id, 'production')
 ) cart
@@ -126,9 +127,14 @@ select 'checkout', newest.store_id, newest.id, newest.created_at, c.full_name, c
   jsonb_build_object('Items', cart.items)
 from stock_reservations newest join marketplace_customers c on c.id = newest.customer_id
 cross join lateral (
-  select sum(l.quantity * v.price) as total, jsonb_agg(jsonb_build_object('ProductName', p.name, 'ImageURL', p.image,
-    'Quantity', l.quantity, 'ItemPrice', v.price)) as items
+  -- What the checkout asked for, which pricing rules may have lowered.
+  select sum(l.quantity * asked.price) as total, jsonb_agg(jsonb_build_object('ProductName', p.name, 'ImageURL', p.image,
+    'Quantity', l.quantity, 'ItemPrice', asked.price)) as items
   from stock_reservations l join product_variants v on v.id = l.variant_id join products p on p.id = v.product_id
+  cross join lateral (select coalesce((
+    select i.unit_price from app.checkout_orders c join online_order_items i on i.order_id = c.order_id
+    where c.checkout_id = substring(l.session_id from '^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$')::uuid
+      and i.variant_id = l.variant_id limit 1), v.price) as price) asked
   where (l.store_id, l.customer_id, l.expires_at) = (newest.store_id, newest.customer_id, newest.expires_at)
 ) cart
 where not app.has_ordered_since(newest.customer_id, newest.store_id, newest.created_at);

@@ -61,6 +61,8 @@ create table campaigns (
   engagement integer default 0,
   conversions integer default 0,
   revenue numeric default 0,
+  -- When it was last handed to the marketing provider.
+  last_sent_at timestamptz,
   has_time_restrictions boolean default false,
   start_time time,
   end_time time,
@@ -110,7 +112,7 @@ select app.fixed('promotions', 'deleted_at', 'usage_count', 'total_discount_give
   'revenue');
 select app.members('campaigns', '{}', app.permissions_to('change_campaigns'), rights := 'insert, update');
 select app.fixed('campaigns', 'deleted_at', 'budget_spent', 'budget_posted', 'reach', 'engagement', 'conversions',
-  'revenue');
+  'revenue', 'last_sent_at');
 
 -- == procedures ==
 

@@ -17,6 +17,7 @@ create table refunds (
   sent_at timestamptz,
   sent_by text,
   in_cash boolean not null default false,
+  by_transfer boolean not null default false,
   created_at timestamptz not null default now()
 );
 comment on column refunds.is_partial is
@@ -27,6 +28,7 @@ comment on column refunds.charged is
 comment on column refunds.provider is
   'Who took the payment: "cash", "stripe" or another payment method; "store" if the store itself did and nobody knows how.';
 comment on column refunds.in_cash is 'The provider could not send it back, so the store paid it in cash.';
+comment on column refunds.by_transfer is 'The customer had paid in cash, but the store sent it from its bank account.';
 comment on column refunds.by_platform is
   'The storefront''s checkout took the payment into the platform''s account, from which the store can''t refund it.';
 
@@ -151,6 +153,7 @@ begin
       and exists (select from returns where online_order_id = o.id and status = 'processed') then
       perform app.refuse('Goods of this order were returned and paid back, so it cannot be marked as unpaid.');
     end if;
+    perform app.note_refund_sent(id, false) from refunds where online_order_id = o.id and by_transfer;
     for refund in select * from refunds where online_order_id = o.id and is_partial loop
       perform app.post_partial_refund(o, refund, -1);
     end loop;
@@ -159,38 +162,48 @@ begin
 end $$;
 
 /** Repeating it changes nothing. A colleague who notes the same refund may have sent the money a second time. */
-create function app.note_refund_sent(refund_key uuid, is_sent boolean, was_cash boolean default false) returns void
-language plpgsql set search_path = public as $$
+create function app.note_refund_sent(
+  refund_key uuid, is_sent boolean, was_cash boolean default false, was_transfer boolean default false
+) returns void language plpgsql set search_path = public as $$
 declare
   refund refunds;
+  noted refunds;
+  to_cash numeric;
   caller constant text := (select coalesce(nullif(name, ''), email) from users where id = app.user_id());
 begin
   select * into refund from refunds where id = refund_key for update;
   if is_sent and refund.sent_by <> caller then
     raise exception '% has already noted this refund as sent. If you sent it too, the customer got the money twice.',
       refund.sent_by;
-  elsif is_sent and refund.sent_at is not null and refund.in_cash <> was_cash then
+  elsif is_sent and refund.sent_at is not null and (refund.in_cash, refund.by_transfer) <> (was_cash, was_transfer) then
     raise exception 'This refund is already noted as %. Choose "Not sent yet" first if that is wrong.',
-      case when refund.in_cash then 'paid in cash' else 'sent' end;
+      case when refund.in_cash or lower(refund.provider) = 'cash' and not refund.by_transfer then 'paid in cash' else 'sent' end;
   end if;
   update refunds set sent_at = case when is_sent then coalesce(sent_at, now()) end,
-    sent_by = case when is_sent then coalesce(sent_by, caller) end, in_cash = is_sent and was_cash
-  where id = refund_key;
-  -- The return was booked as sent through the provider, unless returns are kept by hand.
-  perform app.post_return_entry(refund.store_id, 'RETURN', refund.return_id,
-    case when was_cash then 'Refund paid in cash' else 'Withdrawn: refund paid in cash' end,
-    jsonb_build_array('1002', case when was_cash then refund.amount else -refund.amount end, 'Not sent by the provider'),
-    jsonb_build_array('1001', case when was_cash then -refund.amount else refund.amount end, 'Refund in cash'))
-  where refund.in_cash <> (is_sent and was_cash) and exists (select from journal_entries
-    where store_id = refund.store_id and reference_type = 'RETURN' and reference_id = refund.return_id::text);
+    sent_by = case when is_sent then coalesce(sent_by, caller) end, in_cash = is_sent and was_cash,
+    by_transfer = is_sent and was_transfer
+  where id = refund_key returning * into noted;
+  -- The refund was booked the way the customer had paid, unless returns are kept by hand.
+  to_cash := refund.amount * (noted.in_cash::integer - noted.by_transfer::integer
+    - refund.in_cash::integer + refund.by_transfer::integer);
+  perform app.post_return_entry(refund.store_id,
+    case when refund.return_id is not null then 'RETURN' when refund.is_partial then 'ONLINE_ORDER_PARTIAL_REFUND'
+      else 'ONLINE_ORDER_REFUND' end,
+    coalesce(refund.return_id, case when refund.is_partial then refund.id else refund.online_order_id end),
+    concat(case when noted.in_cash or noted.by_transfer then 'Refund ' else 'Withdrawn: refund ' end,
+      case when refund.in_cash or noted.in_cash then 'paid in cash' else 'sent from the bank account' end),
+    jsonb_build_array('1002', to_cash, 'Refund from the bank account'), jsonb_build_array('1001', -to_cash, 'Refund in cash'))
+  where to_cash <> 0 and (refund.return_id is null or exists (select from journal_entries
+    where store_id = refund.store_id and reference_type = 'RETURN' and reference_id = refund.return_id::text));
 end $$;
 
 /**
  * Staff note that they have sent a refund, or that they haven't after all. Where the provider refuses it, as for a card that
- * is closed, they may have paid it in cash.
+ * is closed, they may have paid it in cash, and what was paid in cash they may have sent by a transfer.
  */
 create function mark_refund_sent(
-  p_store_id uuid, p_refund_id uuid, p_is_sent boolean default true, p_in_cash boolean default false
+  p_store_id uuid, p_refund_id uuid, p_is_sent boolean default true, p_in_cash boolean default false,
+  p_by_transfer boolean default false
 ) returns void language plpgsql security definer set search_path = public as $$
 declare
   refund refunds;
@@ -204,7 +217,9 @@ begin
   end if;
   if p_is_sent and p_in_cash and not exists (select from returns where id = refund.return_id and original_sale_id is not null) then
     raise exception 'Only the refund of a sale at the till can be paid in cash.';
+  elsif p_is_sent and p_by_transfer and lower(refund.provider) <> 'cash' then
+    raise exception 'This was not paid in cash, so its refund is booked as sent already.';
   end if;
-  perform app.note_refund_sent(p_refund_id, p_is_sent, p_is_sent and p_in_cash);
+  perform app.note_refund_sent(p_refund_id, p_is_sent, p_is_sent and p_in_cash, p_is_sent and p_by_transfer);
 end $$;
 select app.callable('mark_refund_sent');

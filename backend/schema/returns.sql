@@ -119,6 +119,13 @@ create view returns_list with (security_invoker = true) as
 select r.id, r.store_id, r.environment, r.return_number, coalesce(r.channel, 'pos') as channel, r.return_type,
   r.reason_code, r.status, r.total_return_amount, r.credit_offer_status, r.return_date, r.created_at,
   exists (select from refunds f where f.return_id = r.id and f.sent_at is null) as has_unsent_refund,
+  -- For whoever counts a drawer: what left it, and who paid that.
+  case when r.refund_method <> 'store_credit' then r.refund_amount - r.gift_card_refund - coalesce((
+    select sum(f.amount) from refunds f where f.return_id = r.id
+      and not (f.sent_at is not null and (f.in_cash or lower(f.provider) = 'cash' and not f.by_transfer))), 0)
+    end as cash_refund,
+  coalesce((select max(f.sent_by) from refunds f where f.return_id = r.id and (f.in_cash or lower(f.provider) = 'cash')),
+    r.processed_by) as cash_paid_by,
   r.customer_id, c.name as customer_name,
   -- The list shows "wrong_size" as "Wrong Size", so both are found.
   concat_ws(E'\n', r.return_number, c.name collate "default", r.reason_description, r.reason_code,
@@ -878,28 +885,34 @@ select app.callable('set_return_item_condition');
 
 -- == settling ==
 
-/** What the customer of an online order gets in exchange for its goods. Whoever packs it may see neither returns nor sales. */
-create function get_order_replacements(p_store_id uuid, p_order_id uuid) returns jsonb
+/**
+ * What came of an online order's returns: the units of each line that came back, what their customer gets in exchange, and
+ * whether they get money. Whoever packs the order may see neither returns nor sales.
+ */
+create function get_order_returns(p_store_id uuid, p_order_id uuid) returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 begin
   perform app.require(p_store_id, 'view_ecommerce');
   return (
     select coalesce(jsonb_agg(jsonb_build_object('id', r.id, 'return_number', r.return_number, 'processed_at', r.processed_at,
-      'replacement', jsonb_build_object('sale_items', (
+      'has_refund', exists (select from refunds f where f.return_id = r.id),
+      'items', (select coalesce(jsonb_agg(jsonb_build_object('line', i.source_item_id, 'units', i.quantity_returned)), '[]')
+        from return_items i where i.return_id = r.id and i.item_status = 'approved'),
+      'replacement', case when r.exchange_sale_id is not null then jsonb_build_object('sale_items', (
         select jsonb_agg(jsonb_build_object('id', i.id, 'quantity', i.quantity,
           'variant', jsonb_build_object('name', v.name, 'product', jsonb_build_object('name', p.name))))
         from sale_items i left join product_variants v on v.id = i.inventory_id left join products p on p.id = v.product_id
-        where i.sale_id = r.exchange_sale_id))) order by r.processed_at), '[]')
+        where i.sale_id = r.exchange_sale_id)) end) order by r.processed_at), '[]')
     from returns r
-    where r.store_id = p_store_id and r.online_order_id = p_order_id and r.environment = 'production'
-      and r.exchange_sale_id is not null);
+    where r.store_id = p_store_id and r.online_order_id = p_order_id and r.environment = 'production' and r.status = 'processed');
 end $$;
-select app.callable('get_order_replacements');
-comment on function get_order_replacements is '{{
-  id: string; return_number: string; processed_at: string
+select app.callable('get_order_returns');
+comment on function get_order_returns is '{{
+  id: string; return_number: string; processed_at: string; has_refund: boolean
+  items: { line: string | null; units: number }[]
   replacement: { sale_items: {
     id: string; quantity: number; variant: { name: string | null; product: { name: string | null } }
-  }[] }
+  }[] } | null
 }[]}';
 
 /** What the approved items come to. Refuses a return that can't be settled, and locks its purchase. */
@@ -1527,6 +1540,8 @@ begin
   where id = return_key and status = 'approved' and credit_offer_status = 'pending'
   returning * into request;
   if not found then return; end if;
+  -- Nobody could spend it there. The offer stays open for when the store is active again.
+  if accepts and not app.is_open(request.store_id) then raise exception 'This store is suspended.'; end if;
   if accepts then perform app.issue_return_credit(request);
   else perform app.notify(request.store_id, 'store_credit_declined', request.id);
   end if;

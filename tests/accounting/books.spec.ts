@@ -194,7 +194,11 @@ test('an account is created, edited and deleted', async ({ page }) => {
   await press(page, 'Add Account')
   await page.getByLabel('Account Code').fill('1001')
   await page.getByLabel('Account Name').fill('Safe')
+  // Whose books begin in the middle of a year would miss half of it in every income statement.
+  await page.getByLabel('Account Type').selectOption('SALES_REVENUE')
+  await expect(page.getByText('no income statement counts it')).toBeVisible()
   await page.getByLabel('Account Type').selectOption('CASH_BANK')
+  await expect(page.getByText('no income statement counts it')).toBeHidden()
   await press(page, 'Create Account')
   await expect(page.getByText('Failed to save account')).toBeVisible()
   await page.getByLabel('Account Code').fill('1009')

@@ -197,6 +197,29 @@ test('a partial refund asks for its amount, and the order says what is still to 
   await detail.getByRole('button', { name: 'Mark as sent' }).click()
   await expect(detail.getByText(/12\.50 sent back through Paystack/)).toBeVisible()
   await expect(payment).toHaveValue('partially_refunded')
+
+  // So does a return of its goods.
+  const owner = { store_id: store.id, online_order_id: id }
+  const processed = {
+    return_number: 'RET-00001',
+    status: 'processed',
+    processed_at: new Date().toISOString(),
+  }
+  const returned = await service()
+    .from('returns')
+    .insert({ ...owner, ...processed })
+    .select('id')
+    .single()
+    .throwOnError()
+  await service()
+    .from('refunds')
+    .insert({ store_id: store.id, return_id: returned.data.id, amount: 7, provider: 'cash' })
+    .throwOnError()
+  await page.goto(`/orders?order=${id}`)
+  await expect(detail.getByText(/7\.00 still has to be sent/)).toBeVisible()
+  await expectAccessible(page)
+  await detail.getByRole('button', { name: 'Sent by transfer' }).click()
+  await expect(detail.getByText(/7\.00 sent by transfer/)).toBeVisible()
 })
 
 test('who refunds what the platform’s account took is told beforehand to hand out no money', async ({

@@ -170,6 +170,7 @@ test('a slow answer to a scan neither takes the cashier off another page nor hol
     { name: 'Soap', price: 100, barcode: '6001000000001' },
     { name: 'Candle', price: 20, barcode: '6001000000002', stock: 0 },
     { name: 'Tape', price: 30, barcode: '0602004061256' },
+    { name: 'Novel', price: 20, barcode: '305310234X' },
   ])
   await signIn(page, await hireCashier(store), '/sales')
   await expect(page.getByRole('table', { name: 'Products' })).toBeVisible()
@@ -189,6 +190,9 @@ test('a slow answer to a scan neither takes the cashier off another page nor hol
   await holdRequests(page, /find_unit_for_sale/)
   await scan(page, '602004061256')
   await expect(cart(page)).toContainText('KSh 30.00')
+  // So it does where the list has a book's old number.
+  await scan(page, '9783053102341')
+  await expect(cart(page)).toContainText('KSh 50.00')
 })
 
 test('a scan whose answer is lost is not taken for a sold unit, and a late one changes no cart but its own', async ({
@@ -255,6 +259,22 @@ test('goods that have come in since the till opened are sold at once', async ({ 
   await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
   await expect(page.getByLabel('Cash Amount')).toHaveValue('200.00')
   await expect(page.getByText('Maximum stock available: 2')).toBeVisible()
+})
+
+test('an article that is refused amid fast scans is still named after the next one', async ({ page }) => {
+  const store = await openTill()
+  await shelve(store, [
+    { name: 'Soap', price: 100, barcode: '6001000000001', stock: 1 },
+    { name: 'Tape', price: 30, barcode: '6001000000002' },
+  ])
+  await signIn(page, await hireCashier(store), '/sales/new')
+  await expect(page.getByRole('table', { name: 'Products' })).toBeVisible()
+  // Watched from the start, as it goes by itself.
+  await Promise.all([
+    expect(page.getByRole('alert').filter({ hasText: 'Cannot add more Soap' })).toBeVisible(),
+    scan(page, '6001000000001', '6001000000001', '6001000000002'),
+  ])
+  await expect(cart(page)).toContainText('KSh 130.00')
 })
 
 test('a cashier reads that the tax service gave no tax', async ({ page }) => {

@@ -133,11 +133,13 @@ test('whoever deletes an invoice hears of the payment that a colleague records m
   const store = await openStore()
   const collections = () => connect(keys().service).from('collections')
   const owed = { store_id: store.id, amount: 100, due_date: '2999-01-01', description: 'Repair' }
-  await collections().insert(owed).throwOnError()
+  await collections()
+    .insert({ ...owed, issue_date: '2026-11-10' })
+    .throwOnError()
   await signIn(page, store, '/collections')
   await press(page, 'Delete Collection')
   const question = page.getByRole('alertdialog')
-  await expect(question).toContainText('Delete this collection?')
+  await expect(question).toContainText(/Delete this collection\?.*100\.00 off this month’s revenue/)
   await collections().update({ amount_paid: 30 }).eq('store_id', store.id).throwOnError()
   await press(page, 'Delete')
   await expect(question).toContainText(

@@ -5,7 +5,7 @@ export default {
   approve_return_items: 'till',
   create_return: 'till',
   find_sales_to_return: 'till',
-  get_order_replacements: 'owner',
+  get_order_returns: 'owner',
   get_return_stats: 'till',
   get_store_credit_summary: 'till',
   list_returnable_sale_items: 'till',

@@ -465,3 +465,11 @@ begin
     where source_id = sources.id and field = 'stock';
   end loop;
 end $$;
+
+-- Campaigns didn't say when they were last sent.
+do $$
+begin
+  if to_regclass('app.campaign_sends') is null then return; end if;
+  update public.campaigns c set last_sent_at = s.began_at from app.campaign_sends s
+  where s.campaign_id = c.id and s.answer is not null and c.last_sent_at is null;
+end $$;

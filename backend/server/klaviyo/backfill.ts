@@ -14,7 +14,9 @@ import {
 const BATCH_SIZE = 500
 const IS_RECENT = `created_at > app.now() - interval '90 days'`
 
-const ORDERS = `online_orders where environment = 'production' and ${IS_RECENT}`
+/** Whoever only closed the storefront's payment window has ordered nothing. */
+const ORDERS = `online_orders o where environment = 'production' and ${IS_RECENT}
+  and not exists (select from app.checkout_orders where order_id = o.id and not is_announced)`
 
 /** Where each type's records are, after the time at which it happened. */
 const SOURCES = {

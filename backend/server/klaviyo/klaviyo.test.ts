@@ -46,6 +46,18 @@ async function openStore() {
   }
 }
 
+/** The order's shopper only opened the payment window. Returns the checkout's id. */
+async function leaveAtPayment(order: string) {
+  const [left] = await backend.database.query<{ checkout_id: string }>(
+    `with checkout as (insert into app.shop_checkouts (request_key, request, amount, currency)
+       values (gen_random_uuid(), '{}', 7, 'KES') returning id)
+     insert into app.checkout_orders (order_id, checkout_id, position, is_announced)
+     select $1, id, 0, false from checkout returning checkout_id`,
+    [order],
+  )
+  return left?.checkout_id
+}
+
 const ADA = { name: 'Ada King', email: 'ada@example.test', phone: '+44 20 7946 0000' }
 
 test('every kind of event is forwarded once', async () => {
@@ -79,7 +91,8 @@ test('every kind of event is forwarded once', async () => {
   })
   const wish = { customer_id: shopper, product_id: tea?.productId }
   await insert('wishlists', wish)
-  await insert('shopping_carts', { ...wish, session_id: 's', quantity: 2, unit_price: 5, total_price: 10 })
+  // It was 4 when the shopper put it into the cart.
+  await insert('shopping_carts', { ...wish, session_id: 's', quantity: 2, unit_price: 4, total_price: 10 })
   await moveClock(backend, '1 hour')
   await backend.database.query('select app.emit_abandoned_carts(10)')
   await backend.database.query('update stores set is_active = false where id = $1', [shop.id])
@@ -108,7 +121,7 @@ test('every kind of event is forwarded once', async () => {
     data: {
       attributes: {
         value: 10,
-        properties: { Items: [{ ProductName: 'Tea', Quantity: 2 }] },
+        properties: { Items: [{ ProductName: 'Tea', Quantity: 2, ItemPrice: 5 }] },
         profile: {
           data: { attributes: { email: ADA.email, phone_number: '+442079460000', first_name: 'Ada' } },
         },
@@ -240,7 +253,10 @@ test('the backfill goes in batches, around an address that is refused, and count
   const sale = { customer_id: await insert('customers', ADA), total: 5, payment_method: 'cash' }
   await insert('sales', sale)
   await insert('sales', { ...sale, created_at: '2001-01-01' })
-  await insert('online_orders', { order_number: 'OLD', total_amount: 7, customer_email: ADA.email })
+  const order = { total_amount: 7, customer_email: ADA.email }
+  await insert('online_orders', { order_number: 'OLD', ...order })
+  const unpaid = await insert('online_orders', { order_number: 'PAYMENT WINDOW CLOSED', ...order })
+  await leaveAtPayment(unpaid)
   await connect()
   const answer = await connectorOf(backend, shop, 'klaviyo-sync').call('', { mode: 'backfill' })
   expect(answer).toEqual({ ok: true, customers: 601, orders: 1, sales: 1 })
@@ -294,11 +310,16 @@ test.each([
     name: 'Tea',
     variants: [{ name: 'Tin', price: 5, cost: 0 }],
   })
+  // At the price of a sale.
+  const order_id = await insert('online_orders', { order_number: crypto.randomUUID(), total_amount: 4 })
+  const goods = { variant_id: tea?.id, quantity: 1 }
+  const line = { ...goods, product_name: 'Tea', product_sku: 'T', unit_price: 4, total_price: 4 }
+  await insert('online_order_items', { order_id, ...line })
   await connect()
   const { name: full_name, ...contact } = ADA
   const customer_id = await insert('marketplace_customers', { user_id: shop.ownerId, full_name, ...contact })
   const now = (await moveClock(backend, '1 minute')).toISOString()
-  const reservation = { customer_id, variant_id: tea?.id, quantity: 1, status: 'expired' }
+  const reservation = { ...goods, customer_id, status: 'expired', session_id: await leaveAtPayment(order_id) }
   await insert('stock_reservations', { ...reservation, created_at: now, expires_at: now })
   klaviyo.failNext('down')
   await moveClock(backend, '2 hours')
@@ -309,8 +330,9 @@ test.each([
     await insert('online_orders', { order_number: 'SINCE', total_amount: 5, customer_id, created_at })
   }
   await after('2 hours')
-  const events = JSON.stringify(klaviyo.bodiesOf('events'))
-  expect(events.includes('Abandoned Checkout')).toBe(!hasOrdered)
+  const events = klaviyo.bodiesOf('events')
+  expect(JSON.stringify(events).includes('Abandoned Checkout')).toBe(!hasOrdered)
+  if (!hasOrdered) expect(events).toContainEqual(sent({ value: 4 }))
 })
 
 test('subscribers join the chosen list, and leave it when they unsubscribe', async () => {
@@ -361,6 +383,11 @@ test('a campaign goes to the list by each channel, and a refused channel is not 
   await call('save_list', { list_id: 'L1' })
   expect(await send()).toEqual({ dispatched: true, channels: ['email', 'sms'] })
   expect(klaviyo.bodiesOf('campaign-send-jobs')).toHaveLength(2)
+  expect(
+    await backend.database.query('select last_sent_at is not null as is_sent from campaigns where id = $1', [
+      campaign_id,
+    ]),
+  ).toEqual([{ is_sent: true }])
   expect(JSON.stringify(klaviyo.bodiesOf('templates'))).toContain(
     'Spring &lt;b&gt; at Leaf: 5% off in store, Mar 1, 2020 to Mar 31, 2099, 17:00 to 19:00 on Fridays, Saturdays.',
   )

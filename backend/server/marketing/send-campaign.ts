@@ -56,7 +56,11 @@ async function sendOnce(
     return answer
   } finally {
     const [statement, values] = answer?.dispatched
-      ? ['update app.campaign_sends set answer = $3::text::jsonb', [JSON.stringify(answer)]]
+      ? [
+          `with sent as (update campaigns set last_sent_at = app.now() where id = $1)
+           update app.campaign_sends set answer = $3::text::jsonb`,
+          [JSON.stringify(answer)],
+        ]
       : ['delete from app.campaign_sends', []]
     await throughOutage(() =>
       database.query(`${statement} where campaign_id = $1 and send_key = $2`, [campaignId, key, ...values]),

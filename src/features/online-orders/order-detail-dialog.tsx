@@ -17,12 +17,12 @@ import {
   PAYMENT_STATUS_COLORS,
 } from '@/shared/online-orders/order-status-badge'
 import { paymentMethodLabel } from '@/shared/receipts/receipt-rules'
-import { RefundList } from '@/shared/refunds/refund-list'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
 import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
 import { OrderItems } from './order-items'
+import { OrderRefunds } from './order-refunds'
 import { type OrderMoves, OrderStatusSelect, PaymentStatusSelect } from './order-status-selects'
 import { ReplacementsToSend } from './replacements-to-send'
 import { SameGoodsNotice } from './same-goods-notice'
@@ -119,19 +119,7 @@ export function OrderDetailDialog({
           {order.tracking_number && <Badge>{`Tracking ${order.tracking_number}`}</Badge>}
           {isShippedByMarketplace && <Badge tone="brand">Shipped by the marketplace</Badge>}
         </div>
-        {order.payment_status?.endsWith('refunded') && (
-          <section className="flex flex-col gap-2">
-            <div className="flex items-center justify-between">
-              <h3 className="font-semibold text-ink">Refunds</h3>
-              {mayHandle && order.payment_status === 'partially_refunded' && order.paid_at && (
-                <Button size="sm" onClick={onRefundPart}>
-                  Refund another part
-                </Button>
-              )}
-            </div>
-            <RefundList owner={{ online_order_id: order.id }} />
-          </section>
-        )}
+        <OrderRefunds order={order} mayHandle={mayHandle} onRefundPart={onRefundPart} />
         <div className="grid gap-4 sm:grid-cols-3">
           {facts.map(([title, text]) => (
             <section key={title} className="min-w-0">

@@ -4,9 +4,9 @@ import { formatCount, plural } from '@/foundation/text/plural'
 import { itemNameOf } from '@/services/online-orders/item-name'
 import {
   type OnlineOrder,
+  orderReturnsQuery,
   orderUnitsQuery,
   promotionNamesQuery,
-  returnedUnitsQuery,
 } from '@/services/online-orders/online-orders-service'
 import { ProductPicture } from '@/shared/products/product-picture'
 import { deductionsOf, promotionIdsOf } from './order-amounts'
@@ -16,7 +16,8 @@ export function OrderItems({ order }: { order: OnlineOrder }) {
   const { formatPrice } = useCurrency()
   const { data: promotionNames } = useQuery(promotionNamesQuery(order.store_id, promotionIdsOf(order)))
   const { data: units = [] } = useQuery(orderUnitsQuery(order))
-  const { data: returnedUnits } = useQuery(returnedUnitsQuery(order))
+  const { data: returns = [] } = useQuery(orderReturnsQuery(order))
+  const returnedItems = returns.flatMap(({ items }) => items)
   // Today's catalogue price doesn't tell what a rule took off then.
   const ruledCount = order.items.filter(({ pricing_rule_id }) => pricing_rule_id).length
   const tax = order.tax_amount ?? 0
@@ -52,7 +53,10 @@ export function OrderItems({ order }: { order: OnlineOrder }) {
           <tbody>
             {order.items.map((item) => {
               const image = item.variant?.image || item.product?.image
-              const returned = returnedUnits?.get(item.id)
+              const returned = returnedItems.reduce(
+                (sum, { line, units }) => (line === item.id ? sum + units : sum),
+                0,
+              )
               const codes = units.flatMap((unit) => (unit.variant_id === item.variant_id ? unit.barcode : []))
               return (
                 <tr key={item.id} className="border-line-soft border-b">
@@ -63,7 +67,9 @@ export function OrderItems({ order }: { order: OnlineOrder }) {
                         {itemNameOf(item.product_name, item.variant?.name)}
                       </p>
                       <p className="text-ink-faint text-xs">{`${item.product_sku || '—'} · ${formatPrice(item.unit_price)} each`}</p>
-                      {returned && <p className="text-xs">{`${returned} of ${item.quantity} returned`}</p>}
+                      {returned > 0 && (
+                        <p className="text-xs">{`${returned} of ${item.quantity} returned`}</p>
+                      )}
                       {codes.length > 0 && (
                         <p className="text-xs">{`${plural(codes.length, 'Unit')} for this customer: ${codes.join(', ')}`}</p>
                       )}

@@ -1,10 +1,10 @@
 import { useQuery } from '@tanstack/react-query'
-import { Link } from 'react-router'
 import { usePermissions } from '@/foundation/auth/use-permissions'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
-import { type OnlineOrder, replacementsToSendQuery } from '@/services/online-orders/online-orders-service'
+import { type OnlineOrder, orderReturnsQuery } from '@/services/online-orders/online-orders-service'
 import { ReplacementList } from '@/shared/returns/replacement-list'
+import { ReturnLink } from './return-link'
 
 interface ReplacementsToSendProps {
   order: OnlineOrder
@@ -15,10 +15,10 @@ interface ReplacementsToSendProps {
 /** An exchange doesn't change the order's items, but whoever packs looks here. */
 export function ReplacementsToSend({ order, isShippedByMarketplace }: ReplacementsToSendProps) {
   const timeZone = useStoreTimezone()
-  const maySeeReturns = usePermissions().hasPermission('view_returns')
-  const { data: exchanges = [] } = useQuery(replacementsToSendQuery(order))
-  return exchanges.map(({ id, return_number, processed_at, replacement }) => {
-    const source = `return ${return_number}`
+  const mayAddNote = usePermissions().mayDo('handle_orders')
+  const { data: returns = [] } = useQuery(orderReturnsQuery(order))
+  return returns.map(({ id, return_number, processed_at, replacement }) => {
+    if (!replacement) return null
     return (
       <section key={id} className="flex flex-col items-start gap-1">
         <h3 className="font-semibold text-ink">
@@ -27,16 +27,8 @@ export function ReplacementsToSend({ order, isShippedByMarketplace }: Replacemen
         <ReplacementList replacement={replacement} />
         <p className="text-ink-soft">
           {`Exchanged on ${formatStoreDate(processed_at, timeZone)}: `}
-          {maySeeReturns ? (
-            <Link
-              to={`/returns?return=${id}`}
-              className="focus-ring tap rounded-sm font-medium text-brand-600 hover:underline"
-            >
-              {source}
-            </Link>
-          ) : (
-            source
-          )}
+          <ReturnLink id={id} return_number={return_number} />.
+          {mayAddNote && ' Once you have sent it, add a note below, so that nobody sends it again.'}
         </p>
       </section>
     )

@@ -9,29 +9,49 @@ export interface Message {
   description?: string
 }
 
+function toToast({ tone, title, description }: Message): void {
+  const isRefusal = tone === 'danger'
+  toast({ title, description, variant: isRefusal ? 'destructive' : tone, isPassing: !isRefusal })
+}
+
 /**
  * The latest message; it is dismissed after its timeout, or replaced by the next. What comes once the page was left, as the
- * answer to a scan may, is a toast.
+ * answer to a scan may, is a toast. So is a refusal that the next scan or the checkout takes away: nobody has read it yet,
+ * and the customer would leave with goods that aren't in the cart.
  */
 export function useMessage() {
   const [message, setMessage] = useState<Message | null>(null)
   const isOpen = useRef(false)
+  const unreadRefusal = useRef<Message>(null)
+  const keepRefusal = useCallback((next?: Message) => {
+    const refusal = unreadRefusal.current
+    const isSaidAgain = refusal?.title === next?.title && refusal?.description === next?.description
+    if (refusal && !isSaidAgain) toToast(refusal)
+    unreadRefusal.current = next?.tone === 'danger' ? next : null
+  }, [])
   // Before what was scanned while the till was loading is answered for.
   useLayoutEffect(() => {
     isOpen.current = true
     return () => {
       isOpen.current = false
+      keepRefusal()
     }
-  }, [])
-  const showMessage = useCallback((next: Message) => {
-    if (isOpen.current) return setMessage(next)
-    const { tone, title, description } = next
-    toast({ title, description, variant: tone === 'danger' ? 'destructive' : tone, isPassing: true })
-  }, [])
+  }, [keepRefusal])
+  const showMessage = useCallback(
+    (next: Message) => {
+      if (!isOpen.current) return toToast(next)
+      keepRefusal(next)
+      setMessage(next)
+    },
+    [keepRefusal],
+  )
   useEffect(() => {
     if (!message) return
     withdrawToasts()
-    const timer = setTimeout(() => setMessage(null), SHOWN_MS)
+    const timer = setTimeout(() => {
+      unreadRefusal.current = null
+      setMessage(null)
+    }, SHOWN_MS)
     return () => clearTimeout(timer)
   }, [message])
   const refuse = useCallback((title: string) => showMessage({ tone: 'danger', title }), [showMessage])

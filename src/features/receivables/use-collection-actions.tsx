@@ -9,6 +9,7 @@ import {
   getCollectionWithItems,
   writeOffCollection,
 } from '@/services/receivables/receivables-service'
+import { useStoreToday } from '@/services/reports/use-store-today'
 import type { ConfirmOptions } from '@/ui/confirm-dialog'
 import { deleteQuestion, useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { CollectionFormModal } from './editor/collection-form-modal'
@@ -16,7 +17,7 @@ import { GenerateInvoiceModal } from './invoice/generate-invoice-modal'
 import { RecordPaymentModal } from './record-payment-modal'
 import { refusalToast } from './refusal-toast'
 
-function deletionQuestion(row: Collection, unpaid: string): ConfirmOptions {
+function deletionQuestion(row: Collection, unpaid: string, today: string): ConfirmOptions {
   if (row.status === 'written_off') {
     return { ...deleteQuestion('', { noun: 'collection' }), title: 'Delete written-off collection?' }
   }
@@ -27,14 +28,21 @@ function deletionQuestion(row: Collection, unpaid: string): ConfirmOptions {
     const effect = `This will reverse ${unpaid} from revenue. ${payment}`
     return { ...deleteQuestion('', { effect }), title: 'Delete collection with payments?' }
   }
-  return deleteQuestion('this collection', { noun: 'collection' })
+  const isOfEarlierMonth = (row.issue_date ?? today) < today.slice(0, 7)
+  // The books reverse it today, and move its revenue only with its issue date.
+  const effect =
+    isOfEarlierMonth && !row.has_items
+      ? `This will take ${unpaid} off this month’s revenue. If it was entered by mistake, change its issue date to today first, or the month of its issue keeps that revenue.`
+      : undefined
+  return deleteQuestion('this collection', { noun: 'collection', effect })
 }
 
 /** The row actions of the collections list. Render `dialogs` once. */
 export function useCollectionActions() {
   const { formatPrice } = useCurrency()
   const { confirm, dialog } = useConfirmDialog()
-  const mayDelete = (row: Collection) => confirm(deletionQuestion(row, formatPrice(row.balance)))
+  const today = useStoreToday()
+  const mayDelete = (row: Collection) => confirm(deletionQuestion(row, formatPrice(row.balance), today))
   const [paying, setPaying] = useState<Collection | null>(null)
   const [invoicing, setInvoicing] = useState<Collection | null>(null)
 

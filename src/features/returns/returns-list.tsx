@@ -107,6 +107,11 @@ export function ReturnsList({ returns, onViewDetails }: ReturnsListProps) {
             cell: (row) => (
               <>
                 <p className="font-medium text-ink">{formatPrice(row.total_return_amount)}</p>
+                {row.cash_refund !== null && row.cash_refund > 0 && (
+                  <p className="wrap-anywhere text-ink-soft text-xs">
+                    {`${formatPrice(row.cash_refund)} in cash${row.cash_paid_by ? ` by ${row.cash_paid_by}` : ''}`}
+                  </p>
+                )}
                 <span className="flex flex-col items-end gap-1 max-md:hidden">{statusOf(row)}</span>
               </>
             ),

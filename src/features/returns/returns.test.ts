@@ -13,11 +13,9 @@ const { createReturn, findSalesToReturn, listReturnableSaleItems, previewKeptGif
 const decide = await import('./return-decisions-service')
 const returns = await import('./returns-service')
 const { runPostingTick } = await import('@/services/accounting/posting-queue')
-const {
-  OnlineOrdersService: orders,
-  replacementsToSendQuery,
-  returnedUnitsQuery,
-} = await import('@/services/online-orders/online-orders-service')
+const { OnlineOrdersService: orders, orderReturnsQuery } = await import(
+  '@/services/online-orders/online-orders-service'
+)
 const credits = await import('./store-credits-service')
 const { returnQuestion } = await import('./return-question')
 const { approvedTotals } = await import('./return-rules')
@@ -479,21 +477,50 @@ test('goods of an online order that come back worn are not for sale again', asyn
   )
 })
 
-test('the refund of an online order that was paid in cash is listed until staff have handed it over', async () => {
+test('the refund of an online order that was paid in cash is listed until staff have given or sent it', async () => {
   const { id, onlineReturn, books } = await setUp()
   const returnId = await onlineReturn()
   await sql(`update online_orders set payment_method = 'cash' where store_id = $1`, id)
   await decide.approveReturn(id, returnId)
   expect(await decide.processReturn(id, returnId, 'refund')).toMatchObject({ to_send: 55, cash_refund: 0 })
-  const isListed = async () => {
+  const listed = async () => {
     const filters = { ...ANY_RETURN, search: 'RET-00001' }
-    return (await returns.listReturns(id, { ...PAGE, filters })).rows[0]?.has_unsent_refund
+    return (await returns.listReturns(id, { ...PAGE, filters })).rows
   }
-  expect(await isListed()).toBe(true)
+  expect(await listed()).toMatchObject([{ has_unsent_refund: true, cash_refund: 0 }])
   const [refund] = await appQueryClient.fetchQuery(refundsQuery(id, { return_id: returnId }))
-  await markRefundSent(id, { id: refund?.id ?? '', isSent: true })
-  expect(await isListed()).toBe(false)
-  expect(await books()).toMatchObject({ 1001: -55, 4004: 50, 2101: 5 })
+  const mark = (isSent: boolean, instead?: 'transfer') =>
+    markRefundSent(id, { id: refund?.id ?? '', isSent, instead })
+  await mark(true)
+  expect(await listed()).toMatchObject([{ has_unsent_refund: false, cash_refund: 55 }])
+  expect(await books('^RETURN$')).toEqual({ 1001: -55, 4004: 50, 2101: 5 })
+  await expect(mark(true, 'transfer')).rejects.toThrow('already noted as paid in cash')
+  await mark(false)
+  for (const _ of ['sent', 'sent again']) await mark(true, 'transfer')
+  expect(await listed()).toMatchObject([{ cash_refund: 0 }])
+  expect(await books('^RETURN$')).toEqual({ 1002: -55, 4004: 50, 2101: 5 })
+})
+
+test('what was paid in cash and refunded by transfer leaves the bank, until the order counts as paid again', async () => {
+  const { id, onlineReturn, moveOrder, books } = await setUp()
+  await onlineReturn()
+  await sql(`update online_orders set payment_method = 'cash' where store_id = $1`, id)
+  await runPostingTick()
+  const [order] = await orders.getAll(id)
+  const refund = () => appQueryClient.fetchQuery(refundsQuery(id, { online_order_id: order?.id ?? '' }))
+  const sendAll = async () => {
+    for (const { id: refundId } of await refund())
+      await markRefundSent(id, { id: refundId, isSent: true, instead: 'transfer' })
+  }
+  const before = await books('.')
+  await orders.refundInPart(id, order?.id ?? '', crypto.randomUUID(), 17)
+  await sendAll()
+  expect(await books('.')).toMatchObject({ 1001: 117, 1002: -17 })
+  await moveOrder({ payment_status: 'refunded' })
+  await sendAll()
+  expect(await books('.')).toMatchObject({ 1001: 117, 1002: -117 })
+  await moveOrder({ payment_status: 'paid' })
+  expect(await books('.')).toEqual(before)
 })
 
 test('the scanned unit comes back, and a gift card gets its share', async () => {
@@ -516,6 +543,10 @@ test('the scanned unit comes back, and a gift card gets its share', async () => 
     isNotified: false,
   })
   expect(await books()).toMatchObject({ 1001: -80, 2003: -30 })
+  // Whoever counts the drawer of one cashier reads it in the list.
+  expect((await returns.listReturns(id, { ...PAGE, filters: ANY_RETURN })).rows).toMatchObject([
+    { cash_refund: 80, cash_paid_by: 'Harbour' },
+  ])
   expect(await sql('select balance::int from gift_cards where id = $1', card)).toEqual([{ balance: 30 }])
   expect(
     await sql(`select barcode from barcode_inventory where variant_id = $1 and status = 'available'`, mill),
@@ -676,7 +707,7 @@ test('a refund that the provider refuses is paid in cash, also in the books', as
   const returnId = await refundByCard(shop)
   const [refund] = await appQueryClient.fetchQuery(refundsQuery(id, { return_id: returnId }))
   const mark = (isSent: boolean, isCash = false) =>
-    markRefundSent(id, { id: refund?.id ?? '', isSent, isCash })
+    markRefundSent(id, { id: refund?.id ?? '', isSent, instead: isCash ? 'cash' : undefined })
   const sentByCard = { 1002: -55, 4004: 50, 2101: 5 }
   const paidInCash = { 1001: -55, 4004: 50, 2101: 5 }
 
@@ -953,14 +984,16 @@ test('the last decision on an online return tells its customer what comes back, 
   const replacement = { sale_items: [{ quantity: 1, variant: { product: { name: 'Mug' } } }] }
   const exchanged = await returns.getReturn(id, exchange)
   expect(exchanged).toMatchObject({ replacement })
-  // Whoever packs the order reads it there, also without access to returns and sales.
+  // Whoever packs the order reads it there, and what came back, also without access to returns and sales.
   actAs(backend, await addEmployee(backend, shop, 'packer'))
   await sql(
     `update user_stores set permissions = '["view_ecommerce"]' where store_id = $1 and role = 'packer'`,
     id,
   )
   const order = { id: exchanged?.online_order_id ?? '', store_id: id }
-  expect(await appQueryClient.fetchQuery(replacementsToSendQuery(order))).toMatchObject([{ replacement }])
+  expect(await appQueryClient.fetchQuery(orderReturnsQuery(order))).toMatchObject([
+    { replacement, items: [{ units: 1 }], has_refund: false },
+  ])
 })
 
 test('a returned item is named with its variant, however short', async () => {
@@ -1200,7 +1233,9 @@ test('what was taken off an order before it was packed waits on the shelf for no
   if (!order) throw new Error('No order')
   const line = order.items[0]?.id ?? null
   // Whoever packs the order reads it.
-  expect(await appQueryClient.fetchQuery(returnedUnitsQuery(order))).toEqual(new Map([[line, 1]]))
+  expect(await appQueryClient.fetchQuery(orderReturnsQuery(order))).toMatchObject([
+    { items: [{ line, units: 1 }], has_refund: true, replacement: null },
+  ])
 
   // Of the ten on the shelf, one is for the customer.
   const [product] = await sql('select product_id as id from product_variants where id = $1', kettle)
@@ -1302,6 +1337,18 @@ test('a customer who never answers an offer can be refunded, which withdraws it'
     code: 'invalid_token',
   })
   expect(await books()).toEqual({ 1002: -55, 4004: 50, 2101: 5, 1201: 20, 5001: -20 })
+})
+
+test('nobody accepts credit of a suspended store, but they can still ask for the money', async () => {
+  const { id, onlineReturn, books, offerToken } = await setUp()
+  const returnId = await onlineReturn()
+  await runJobs(backend)
+  await decide.approveReturn(id, returnId)
+  await decide.offerStoreCredit(id, returnId)
+  await sql('update stores set is_active = false where id = $1', id)
+  await expect(credits.openCreditOffer(offerToken(), 'accept')).rejects.toMatchObject({ code: 'conflict' })
+  expect(await books()).toEqual({})
+  expect(await credits.openCreditOffer(offerToken(), 'refund')).toMatchObject({ status: 'refund_requested' })
 })
 
 test('whoever refunds a return is told what the platform sends back, and what was refunded before', async () => {

@@ -327,35 +327,13 @@ export const orderUnitsQuery = ({
     },
   })
 
-/** What the customer gets in exchange for goods of an order that came back. */
-export const replacementsToSendQuery = ({ id, store_id: storeId }: Pick<OnlineOrder, 'id' | 'store_id'>) =>
+/** What came back of an order, or was taken off it before it was packed, and what its customer gets for that. */
+export const orderReturnsQuery = ({ id, store_id: storeId }: Pick<OnlineOrder, 'id' | 'store_id'>) =>
   queryOptions({
-    queryKey: [storeId, 'online-orders', 'replacements', id],
+    queryKey: [storeId, 'online-orders', 'returns', id],
     staleTime: 0,
     queryFn: async () => {
       await requireStoreContext(storeId)
-      return unwrap(
-        await backendClient.rpc('get_order_replacements', { p_store_id: storeId, p_order_id: id }),
-      )
-    },
-  })
-
-/** How many units of each of an order's lines have come back, or were taken off it before it was packed. */
-export const returnedUnitsQuery = ({ id, store_id: storeId }: Pick<OnlineOrder, 'id' | 'store_id'>) =>
-  queryOptions({
-    queryKey: [storeId, 'online-orders', 'returned-units', id],
-    staleTime: 0,
-    queryFn: async () => {
-      await requireStoreContext(storeId)
-      const rows = unwrap(
-        await backendClient
-          .from('return_items')
-          .select('source_item_id, quantity_returned, returns!inner(id)')
-          .match({ item_status: 'approved', 'returns.online_order_id': id, 'returns.status': 'processed' }),
-      )
-      const returned = new Map<string | null, number>()
-      for (const { source_item_id: line, quantity_returned: units } of rows)
-        returned.set(line, (returned.get(line) ?? 0) + (units ?? 0))
-      return returned
+      return unwrap(await backendClient.rpc('get_order_returns', { p_store_id: storeId, p_order_id: id }))
     },
   })

@@ -27,10 +27,10 @@ export const refundsQuery = (storeId: string, owner: RefundOwner) =>
     staleTime: 0,
   })
 
-/** Notes that staff have sent a refund or paid it in cash instead, or that they haven't after all. */
+/** Notes that staff have sent a refund, maybe in another way than it was paid, or that they haven't after all. */
 export async function markRefundSent(
   storeId: string,
-  { id, isSent, isCash = false }: { id: string; isSent: boolean; isCash?: boolean },
+  { id, isSent, instead }: { id: string; isSent: boolean; instead?: 'cash' | 'transfer' },
 ): Promise<void> {
   await setStoreContext(storeId)
   unwrap(
@@ -38,7 +38,8 @@ export async function markRefundSent(
       p_store_id: storeId,
       p_refund_id: id,
       p_is_sent: isSent,
-      p_in_cash: isCash,
+      p_in_cash: instead === 'cash',
+      p_by_transfer: instead === 'transfer',
     }),
   )
 }

@@ -39,7 +39,7 @@ const isCash = ({ provider }: Refund) => provider.toLowerCase() === 'cash'
 function whoSends(refund: Refund, giftCard?: string | null): string {
   const { provider, by_platform } = refund
   if (isCash(refund))
-    return 'They paid in cash: give or send it back yourself, as it is only booked here. If you send it from your bank account, also move its amount from there to cash by a journal entry.'
+    return 'They paid in cash: give it back yourself, or send it by a bank or mobile money transfer, as it is only booked here.'
   const way = paymentMethodLabel(provider)
   if (by_platform)
     return `The operator of the platform, whose account took the payment, refunds it through ${way}.`
@@ -60,15 +60,20 @@ export function RefundList({ owner, isTillSale = false, giftCard }: RefundListPr
     errorToast: 'Could not save this',
   })
   const mayMark = usePermissions().mayDo('send_refunds')
-  const button = ({ id, by_platform }: Refund, label: string, isSent: boolean, isCash = false) =>
+  const button = (
+    { id, by_platform }: Refund,
+    label: string,
+    isSent: boolean,
+    instead?: 'cash' | 'transfer',
+  ) =>
     mayMark &&
     !by_platform && (
       <Button
         size="sm"
         variant={isSent ? 'secondary' : 'ghost'}
-        busy={mark.pendingInput?.id === id && mark.pendingInput.isCash === isCash}
+        busy={mark.pendingInput?.id === id && mark.pendingInput.instead === instead}
         disabled={mark.isPending}
-        onClick={() => mark.mutate({ id, isSent, isCash })}
+        onClick={() => mark.mutate({ id, isSent, instead })}
       >
         {label}
       </Button>
@@ -80,7 +85,7 @@ export function RefundList({ owner, isTillSale = false, giftCard }: RefundListPr
       {(refunds) => (
         <div className="flex flex-col gap-2">
           {refunds.map((refund) => {
-            const { id, amount, provider, reference, sent_at, sent_by, in_cash } = refund
+            const { id, amount, provider, reference, sent_at, sent_by, in_cash, by_transfer } = refund
             const way = paymentMethodLabel(provider)
             // Handed over at the till.
             if (isCash(refund) && sent_at && !sent_by)
@@ -89,7 +94,7 @@ export function RefundList({ owner, isTillSale = false, giftCard }: RefundListPr
               return (
                 <div key={id} className="flex items-center justify-between gap-3">
                   <p>
-                    {`${formatPrice(amount)} ${in_cash ? 'given back in cash' : isCash(refund) ? 'given back' : `sent back through ${way}`} on ${formatStoreDate(sent_at, timeZone)}`}
+                    {`${formatPrice(amount)} ${by_transfer ? 'sent by transfer' : in_cash || isCash(refund) ? 'given back in cash' : `sent back through ${way}`} on ${formatStoreDate(sent_at, timeZone)}`}
                     {sent_by && `, noted by ${sent_by}`}
                   </p>
                   {button(refund, 'Not sent yet', false)}
@@ -103,8 +108,9 @@ export function RefundList({ owner, isTillSale = false, giftCard }: RefundListPr
                 title={`${formatPrice(amount)} still has to be sent to the customer`}
                 action={
                   <>
-                    {isTillSale && button(refund, 'Paid in cash', true, true)}
-                    {button(refund, 'Mark as sent', true)}
+                    {isTillSale && !isCash(refund) && button(refund, 'Paid in cash', true, 'cash')}
+                    {isCash(refund) && button(refund, 'Sent by transfer', true, 'transfer')}
+                    {button(refund, isCash(refund) ? 'Given in cash' : 'Mark as sent', true)}
                   </>
                 }
               >

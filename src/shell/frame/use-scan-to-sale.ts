@@ -36,8 +36,8 @@ export function useScanToSale(): ReactNode {
     if (isBusy || hasUnsavedChanges() || !mayOpen(TILL)) return
     // What a customer brings back isn't the next one's.
     if (pathname.endsWith('/returns/new')) return
-    const fail = (title: string, description: string) =>
-      toast({ title, description, variant: 'destructive', isPassing: true })
+    // It stays when the next article opens the till: this one isn't in the cart.
+    const fail = (title: string, description: string) => toast({ title, description, variant: 'destructive' })
     if (!storeId) return fail('No store selected', 'Please select a store first')
     try {
       const products = await getProductsByBarcode(code, storeId)

@@ -44,6 +44,14 @@ const OPENING_HINTS: Record<string, string> = {
   2300: 'Leave out credit from earlier books: issue it as a gift card, so that the till can take it.',
 }
 
+/** Statements of a period, and closing entries, know what was posted only. */
+const EARNED_BEFORE =
+  'Leave it at 0: no income statement counts it. Enter what this year has earned and cost so far by a journal entry, ' +
+  'dated before your first sale here, and the difference against Owners Capital.'
+
+const openingHint = ({ category }: AccountType, code = '') =>
+  category === 'REVENUE' || category === 'EXPENSE' ? EARNED_BEFORE : OPENING_HINTS[code]
+
 interface AccountFormProps {
   /** None for a new account. */
   account?: ChartAccount
@@ -137,7 +145,7 @@ export function AccountForm({ account, accountTypes, accounts, onClose }: Accoun
         placeholder="0.00"
         hint={
           type &&
-          [`Normal balance: ${type.normal_balance}`, OPENING_HINTS[account?.account_code ?? '']]
+          [`Normal balance: ${type.normal_balance}`, openingHint(type, account?.account_code)]
             .filter(Boolean)
             .join('. ')
         }

@@ -1,8 +1,10 @@
 import { useState } from 'react'
+import { formatStoreDate } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { newId } from '@/foundation/runtime/new-id'
 import { useRetryKey } from '@/foundation/runtime/use-retry-key'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { type Campaign, deleteCampaign, sendCampaign } from '@/services/marketing/campaigns-service'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { MARKETING_KEYS, saveCampaign } from '../marketing-service'
@@ -12,6 +14,7 @@ import { CampaignFormModal } from './campaign-form-modal'
 export function useCampaignActions() {
   const [editor, setEditor] = useState<{ id: string; campaign: Campaign | null } | null>(null)
   const { formatPrice } = useCurrency()
+  const timeZone = useStoreTimezone()
   const { confirm, confirmDelete, dialog } = useConfirmDialog()
 
   const save = useStoreMutation({
@@ -55,11 +58,20 @@ export function useCampaignActions() {
     errorToast: 'Could not send campaign',
   })
 
-  const askToSend = async ({ id, name, channels, target_audience: target }: Campaign) => {
+  const askToSend = async ({
+    id,
+    name,
+    channels,
+    target_audience: target,
+    last_sent_at: sentAt,
+  }: Campaign) => {
     const breadth = target ? `, not only to "${target}"` : ''
+    const earlier = sentAt
+      ? ` They were sent it on ${formatStoreDate(sentAt, timeZone)}, and would get it once more.`
+      : ''
     const isConfirmed = await confirm({
       title: `Send "${name}"?`,
-      message: `This hands the campaign to your marketing provider, which sends it by ${(channels ?? []).join(' and ')} to the customers who have opted in${breadth}. It cannot be recalled.`,
+      message: `This hands the campaign to your marketing provider, which sends it by ${(channels ?? []).join(' and ')} to the customers who have opted in${breadth}. It cannot be recalled.${earlier}`,
       confirmLabel: 'Send campaign',
     })
     if (isConfirmed) send.mutate(id)

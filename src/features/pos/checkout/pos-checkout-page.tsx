@@ -8,7 +8,7 @@ import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { Notice } from '@/ui/notice'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
-import { usePassingNotices } from '@/ui/use-notify'
+import { useNotify, usePassingNotices } from '@/ui/use-notify'
 import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
 import { heldSale, useSaleMemory } from '../cart-memory'
 import { isTouch } from '../focus'
@@ -32,7 +32,8 @@ const CARD = 'rounded-xl border border-line bg-surface p-4'
 function useLateScan({ isFixed, isPrinting: isCompleting }: Checkout) {
   const navigate = useNavigate()
   const { storeId } = useCurrentStore()
-  const { notifyError, notifyWarning } = usePassingNotices()
+  const { notifyWarning } = usePassingNotices()
+  const { notifyError } = useNotify()
   const { products } = useProducts()
   const memory = useSaleMemory()
   const isSold = () => memory.recall().cart.length === 0
