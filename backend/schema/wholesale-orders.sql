@@ -1038,7 +1038,7 @@ begin
     from b2b_buyer_accounts a join stores s on s.id = a.store_id join customers c on c.id = a.customer_id
     where a.buyer_store_id = p_buyer_store_id and a.environment = 'production'
     -- The first is preselected for an order, and any store can open an account: those that were ordered from lead.
-    order by not exists (select from b2b_purchase_orders where buyer_account_id = a.id and quote_id is null),
+    order by app.is_ended(a), not exists (select from b2b_purchase_orders where buyer_account_id = a.id and quote_id is null),
       s.store_name, c.name) mine);
 end $$;
 select app.callable('b2b_my_suppliers');
@@ -1223,7 +1223,7 @@ begin
   perform app.require_good_standing(account.store_id);
   -- Also one that pays first: it would still see the prices, and each order is invoiced at once.
   if app.is_ended(account) then
-    raise exception 'This supplier takes no more orders on your account: its customer was deleted.';
+    raise exception 'This supplier has deleted you as a customer, so it takes no more orders. Ask it if that is a mistake.';
   end if;
   select * into settings from b2b_settings where store_id = account.store_id and environment = 'production';
   if not settings.direct_checkout_enabled then raise exception 'This supplier takes no direct orders.'; end if;

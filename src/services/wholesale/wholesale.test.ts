@@ -520,15 +520,29 @@ test('a price list’s items carry their products’ names', async () => {
 })
 
 test('a buyer whose customer was deleted orders nothing more, whether on credit or paid first', async () => {
+  await order()
   const accepted = await acceptedOrder(100)
   await sql('update customers set deleted_at = now() where store_id = $1')
-  await expect(orders.confirmWholesalePurchaseOrder(seller.id, accepted)).rejects.toThrow('no more orders on credit')
+  await expect(orders.confirmWholesalePurchaseOrder(seller.id, accepted)).rejects.toThrow(
+    'no more orders on credit',
+  )
   for (const terms of ['net30', 'prepaid']) {
     await sql('update b2b_buyer_accounts set payment_terms = $2 where store_id = $1', terms)
-    await expect(order()).rejects.toThrow('its customer was deleted')
+    await expect(order()).rejects.toThrow('deleted you as a customer')
   }
-  await sql('update customers set deleted_at = null where store_id = $1')
-  await order()
+
+  // Entered anew, they are offered the account that takes orders first.
+  const customer_id = randomUUID()
+  await sql(
+    `insert into customers (store_id, id, name, email) select $1, $2, 'Cafe', email from users where id = $3`,
+    customer_id,
+    buyer.ownerId,
+  )
+  actAs(backend, seller.token)
+  const { id } = await buyers.createBuyerAccount(seller.id, { customer_id, payment_terms: 'prepaid' })
+  actAs(backend, buyer.token)
+  const suppliers = await buying.listMyWholesaleSuppliers(buyer.id)
+  expect(suppliers.map(({ buyer_account_id }) => buyer_account_id)).toEqual([id, account])
 })
 
 test('a direct order is held to the supplier’s rules', async () => {
