@@ -1223,7 +1223,7 @@ begin
   perform app.require_good_standing(account.store_id);
   -- Also one that pays first: it would still see the prices, and each order is invoiced at once.
   if app.is_ended(account) then
-    raise exception 'This supplier has deleted you as a customer, so it takes no more orders. Ask it if that is a mistake.';
+    raise exception 'This supplier has deleted you as a customer, so it takes no more orders. Ask them if that is a mistake.';
   end if;
   select * into settings from b2b_settings where store_id = account.store_id and environment = 'production';
   if not settings.direct_checkout_enabled then raise exception 'This supplier takes no direct orders.'; end if;
