@@ -122,6 +122,19 @@ async function order(items = cups(100)) {
   }
 }
 
+/** The buyer as one more customer of the seller, with an account of its own. */
+async function openAnotherAccount(name: string) {
+  const customer_id = randomUUID()
+  await sql(
+    'insert into customers (store_id, id, name, email) select $1, $2, $3, email from users where id = $4',
+    customer_id,
+    name,
+    buyer.ownerId,
+  )
+  actAs(backend, seller.token)
+  return buyers.createBuyerAccount(seller.id, { customer_id, payment_terms: 'net30' })
+}
+
 test('from quote to payment, stock, credit and books agree to the cent', async () => {
   const take = await recordEvents(backend)
   const priceOf = async (quantity: number) =>
@@ -532,14 +545,7 @@ test('a buyer whose customer was deleted orders nothing more, whether on credit 
   }
 
   // Entered anew, they are offered the account that takes orders first.
-  const customer_id = randomUUID()
-  await sql(
-    `insert into customers (store_id, id, name, email) select $1, $2, 'Cafe', email from users where id = $3`,
-    customer_id,
-    buyer.ownerId,
-  )
-  actAs(backend, seller.token)
-  const { id } = await buyers.createBuyerAccount(seller.id, { customer_id, payment_terms: 'prepaid' })
+  const { id } = await openAnotherAccount('Cafe')
   actAs(backend, buyer.token)
   const suppliers = await buying.listMyWholesaleSuppliers(buyer.id)
   expect(suppliers.map(({ buyer_account_id }) => buyer_account_id)).toEqual([id, account])
@@ -1026,14 +1032,7 @@ test('a buyer with an account for each of its shops can tell them apart', async 
     return (await buying.listMyWholesaleSuppliers(buyer.id)).map(buying.supplierLabel)
   }
   expect(await names()).toEqual(['Depot'])
-  const branch = randomUUID()
-  await sql(
-    `insert into customers (store_id, id, name, email) select $1, $2, 'Cafe at the port', email from users where id = $3`,
-    branch,
-    buyer.ownerId,
-  )
-  actAs(backend, seller.token)
-  await buyers.createBuyerAccount(seller.id, { customer_id: branch, payment_terms: 'net30' })
+  await openAnotherAccount('Cafe at the port')
   expect(await names()).toEqual(['Depot (Cafe)', 'Depot (Cafe at the port)'])
 })
 
