@@ -477,3 +477,32 @@ test.runIf(hasServer)('what happens at the same time in a store never deadlocks'
   )
   expect(deadlocks).toBe(0)
 })
+
+test.runIf(hasServer)('an order that is paid again keeps no refund that a colleague just sent', async () => {
+  const { id: p_store_id, owner } = await openStore()
+  const [order] = await sql(
+    `insert into online_orders (store_id, order_number, total_amount, payment_method) values ($1, 'CASH', 100, 'cash')
+     returning id`,
+    p_store_id,
+  )
+  const p_order_id = order?.id ?? ''
+  const pay = () =>
+    owner.rpc('update_online_order', { p_store_id, p_order_id, p_changes: { payment_status: 'paid' } })
+  await pay().throwOnError()
+  for (let round = 0; round < 20; round++) {
+    const p_refund_id = random.uuid()
+    await owner
+      .rpc('refund_order_in_part', { p_store_id, p_order_id, p_refund_id, p_amount: 10 })
+      .throwOnError()
+    // Whoever comes second may find no refund any more.
+    const send = owner.rpc('mark_refund_sent', { p_store_id, p_refund_id, p_by_transfer: true })
+    await Promise.all([send, pay().throwOnError()])
+  }
+  expect(
+    await sql(
+      `select a.account_code from journal_entry_lines l join chart_of_accounts a on a.id = l.account_id
+       where l.store_id = $1 and a.account_code in ('1001', '1002') group by 1 having sum(l.debit_amount - l.credit_amount) <> 0`,
+      p_store_id,
+    ),
+  ).toEqual([])
+})

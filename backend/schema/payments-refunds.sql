@@ -209,6 +209,9 @@ declare
   refund refunds;
 begin
   perform app.require_to(p_store_id, 'send_refunds');
+  -- A colleague may just mark it as paid again, which takes the refund back.
+  perform from online_orders
+  where id = (select online_order_id from refunds where id = p_refund_id) and store_id = p_store_id for no key update;
   select * into refund from refunds where id = p_refund_id and store_id = p_store_id for update;
   if not found then raise exception 'Refund not found' using errcode = 'P0002'; end if;
   -- It would leave the operator's list unsent, or come back to it and be sent twice.
