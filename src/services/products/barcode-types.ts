@@ -87,15 +87,6 @@ export function otherForms(code: string): string[] {
   return [...forms]
 }
 
-/** The number that a phone shares with no other. */
-export function isImei(code: string): boolean {
-  const sum = [...code].reduce((total, digit, index) => {
-    const value = Number(digit) * (index % 2 ? 2 : 1)
-    return total + (value > 9 ? value - 9 : value)
-  }, 0)
-  return /^\d{15}$/.test(code) && sum % 10 === 0
-}
-
 /** An ISBN. Sheet music has numbers of its own, which begin with 9790. */
 export const isBookNumber = (code: string): boolean => /^(978\d|979[1-9])\d{9}$/.test(asScanned(code))
 

@@ -1,7 +1,7 @@
-import { isImei } from '@/services/products/barcode-types'
 import { isTotal } from '@/services/products/column-names'
 import { categoryFinder, type NamedCategory } from './columns/category-names'
 import type { ColumnMapping } from './columns/column-mapping'
+import { isImei } from './columns/imei'
 import { type ImportFile, type ImportTarget, isHeadingRow } from './columns/target-fields'
 import { joinProductRows } from './rows/product-rows'
 import { rowReader } from './rows/row-record'
