@@ -223,3 +223,14 @@ begin
   perform app.note_refund_sent(p_refund_id, p_is_sent, p_is_sent and p_in_cash, p_is_sent and p_by_transfer);
 end $$;
 select app.callable('mark_refund_sent');
+
+/** The online orders whose customers still have to be sent money, also for returns, which whoever packs may not see. */
+create function get_orders_to_refund(p_store_id uuid) returns uuid[]
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id, 'view_ecommerce');
+  return array(
+    select coalesce(f.online_order_id, r.online_order_id) from refunds f left join returns r on r.id = f.return_id
+    where f.store_id = p_store_id and f.sent_at is null and coalesce(f.online_order_id, r.online_order_id) is not null);
+end $$;
+select app.callable('get_orders_to_refund');
