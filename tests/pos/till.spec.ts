@@ -170,6 +170,7 @@ test('a slow answer to a scan neither takes the cashier off another page nor hol
     { name: 'Soap', price: 100, barcode: '6001000000001' },
     { name: 'Candle', price: 20, barcode: '6001000000002', stock: 0 },
     { name: 'Tape', price: 30, barcode: '0602004061256' },
+    { name: 'Novel', price: 20, barcode: '305310234X' },
   ])
   await signIn(page, await hireCashier(store), '/sales')
   await expect(page.getByRole('table', { name: 'Products' })).toBeVisible()
@@ -189,6 +190,9 @@ test('a slow answer to a scan neither takes the cashier off another page nor hol
   await holdRequests(page, /find_unit_for_sale/)
   await scan(page, '602004061256')
   await expect(cart(page)).toContainText('KSh 30.00')
+  // So it does where the list has a book's old number.
+  await scan(page, '9783053102341')
+  await expect(cart(page)).toContainText('KSh 50.00')
 })
 
 test('a scan whose answer is lost is not taken for a sold unit, and a late one changes no cart but its own', async ({

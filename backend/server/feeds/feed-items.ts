@@ -1,4 +1,4 @@
-import { isYes } from '../../../src/foundation/files/spreadsheet-text.ts'
+import { isFormulaError, isYes } from '../../../src/foundation/files/spreadsheet-text.ts'
 import { CURRENCIES, currencyNamedIn } from '../../../src/foundation/money/currencies.ts'
 import { decodeEntities } from '../../../src/foundation/text/html-entities.ts'
 import type { OwnedField } from '../../../src/services/integrations/field-ownership.ts'
@@ -269,6 +269,7 @@ const SALE_PRICES = new Set<string>([
   ...PRODUCT_FIELDS.online_sale_price.slice(1).map(String),
   ...(SHARED_NAMES.get('online_sale_price') ?? []),
 ])
+const NUMBERS = new Set([...PRICES, ...COUNTS])
 const codeIn = (value: unknown) => currencyNamedIn(line(value))
 
 interface Doubt {
@@ -445,6 +446,8 @@ function columnsOf(record: Fields): Columns {
         columns.set('online_sale_price', null)
       continue
     }
+    // A missing number is reported, but as a name or brand shoppers would see the error.
+    if (typeof value === 'string' && isFormulaError(value) && !NUMBERS.has(name)) continue
     const unit = /^weight_(kg|lb|oz)$/.exec(name)?.[1]
     if (unit) columns.set('weight', `${text(value)} ${unit}`)
     else if (name) columns.set(name, value)

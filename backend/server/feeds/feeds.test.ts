@@ -483,6 +483,16 @@ test.each([
   expect([item?.variant.price, item?.variant.stock]).toEqual(expected)
 })
 
+test('a failed formula leaves texts as they are, and is reported where a number is missing', async () => {
+  const { sync, catalogue } = await openStore()
+  await sync('sku,name,brand,price,stock\nA,Tea,Acme,9,3\n')
+  expect(await sync('sku,name,brand,price,stock\nA,#N/A,#REF!,10,#N/A\n#N/A,Mug,,9,3\n')).toMatchObject({
+    summary: { rows_updated: 1 },
+    errors: [{ row: 0 }, { sku: 'A', reason: expect.stringContaining('stock is not') }, { row: 3 }],
+  })
+  expect(await catalogue()).toMatchObject([{ name: 'Tea', brand: 'Acme', price: 10, stock: 3 }])
+})
+
 test('a cost or weight that can’t be read holds back neither the price nor the stock beside it', async () => {
   const { sync, catalogue } = await openStore()
   await sync('sku,name,price,stock,cost,grams\nA,Tea,9,3,4,60\nB,Mug,9,3,4,60\n')

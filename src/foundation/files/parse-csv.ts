@@ -1,6 +1,6 @@
 import { decodeText } from '@/foundation/files/decode-text'
 import { headerRowOf, LINES_LOOKED_AT } from '@/foundation/files/header-row'
-import { readProtectedText } from '@/foundation/files/spreadsheet-text'
+import { isFormulaError, readProtectedText } from '@/foundation/files/spreadsheet-text'
 
 const DELIMITERS = [',', ';', '\t', '|']
 
@@ -48,9 +48,6 @@ interface CsvText {
 /** How a spreadsheet saves the 0 of a column that is formatted for accounting. Who types a dash types no blanks around it. */
 const ACCOUNTING_ZERO = /^ +- {2,}$/
 
-/** How it saves a formula that found nothing, as where a price list was looked up for goods that it lacks. */
-const FORMULA_ERROR = /^#(N\/A|NV|DIV\/0!|(REF|VALUE|NUM|NULL|BEZUG|WERT|ZAHL|VALEUR)!|NAME\?)$/
-
 /** The header row and the data rows of a CSV text; rows without any text are left out. */
 export function parseCsvText(file: string): CsvText {
   // Spreadsheets obey the line "sep=;" and don't show it.
@@ -66,7 +63,7 @@ export function parseCsvText(file: string): CsvText {
   const delimiter = delimiterOf(text)
   const endCell = () => {
     if (!quoted && ACCOUNTING_ZERO.test(cell)) cell = '0'
-    if (!quoted && FORMULA_ERROR.test(cell.trim())) cell = ''
+    if (!quoted && isFormulaError(cell)) cell = ''
     row.push(readProtectedText(quoted ? cell : cell.trim()))
     cell = ''
     quoted = false

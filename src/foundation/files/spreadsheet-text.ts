@@ -21,3 +21,10 @@ const YES = new Set(
 )
 
 export const isYes = (text: string): boolean => YES.has(text.trim().toLowerCase())
+
+/** In English, German, French, Spanish, Portuguese and Italian. */
+const FORMULA_ERROR =
+  /^#(N\/[AD]|NV|¡?DIV\/0!|¡?(REF|VALUE|NUM|NULL|ERROR|BEZUG|WERT|ZAHL|VALEUR|NOMBRE|VALOR|VALORE|RIF)!|¿?(NAME|NOM|NOME|NOMBRE)\?)$/
+
+/** What a spreadsheet saves for a formula that found nothing, as where a price list lacks some of the goods. */
+export const isFormulaError = (cell: string): boolean => FORMULA_ERROR.test(cell.trim())

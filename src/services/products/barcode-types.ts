@@ -78,11 +78,22 @@ export function otherForms(code: string): string[] {
   if (!/^\d{12,14}$/.test(code) || digits.length < 8) return []
   const [, bookDigits] = /^978(\d{9})\d$/.exec(code) ?? []
   const bookNumber = bookDigits && bookDigits + oldCheckCharacter(bookDigits)
-  return [
+  const forms = new Set([
     digits,
     ...[12, 13, 14].map((length) => digits.padStart(length, '0')),
     ...(bookNumber ? [bookNumber, bookNumber.replace(/^0+/, '')] : []),
-  ].filter((one) => one !== code)
+  ])
+  forms.delete(code)
+  return [...forms]
+}
+
+/** The number that a phone shares with no other. */
+export function isImei(code: string): boolean {
+  const sum = [...code].reduce((total, digit, index) => {
+    const value = Number(digit) * (index % 2 ? 2 : 1)
+    return total + (value > 9 ? value - 9 : value)
+  }, 0)
+  return /^\d{15}$/.test(code) && sum % 10 === 0
 }
 
 /** An ISBN. Sheet music has numbers of its own, which begin with 9790. */

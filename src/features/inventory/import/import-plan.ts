@@ -1,5 +1,5 @@
 import type { CustomFieldDefinition } from '@/services/custom-fields'
-import { asScanned, barcodeOfOldNumber, SCANNED } from '@/services/products/barcode-types'
+import { asScanned, barcodeOfOldNumber, isImei, SCANNED } from '@/services/products/barcode-types'
 import { isTotal } from '@/services/products/column-names'
 import { isSoldForOther, pricesSoldAsOne } from '@/services/products/online-price'
 import type { InventoryItem } from '@/services/products/product-records'
@@ -19,7 +19,14 @@ import {
   VARIANT_FIELDS,
   withoutZeros,
 } from './rows/row-changes'
-import { hasLostDigits, type ImportRow, lostDigits, type RowFixes, STOCK_BELOW_ZERO } from './rows/row-record'
+import {
+  asUnits,
+  hasLostDigits,
+  type ImportRow,
+  lostDigits,
+  type RowFixes,
+  STOCK_BELOW_ZERO,
+} from './rows/row-record'
 
 export interface PlannedRow extends JoinedRow {
   /** The variant that has the row's SKU. */
@@ -407,13 +414,13 @@ function codeOwners(items: readonly InventoryItem[], productOf: (row: JoinedRow)
  * A category that the store lacks is the product's subcategory since the file first came. One that is only guessed moves no
  * product, which may have been put elsewhere because the guess was wrong.
  */
-function withoutOtherCategory(row: JoinedRow, existing: InventoryItem | null): JoinedRow {
+function withoutOtherCategory(row: JoinedRow, existing: InventoryItem): JoinedRow {
   const category = plain(lastCategoryIn(row.record.category_id ?? ''))
-  const isSubcategory = category !== '' && category === plain(existing?.subcategory_name)
+  const isSubcategory = category !== '' && category === plain(existing.subcategory_name)
   const isOtherGuess =
     row.guessedFrom !== undefined &&
-    Boolean(existing?.category_id) &&
-    existing?.category_id !== row.record.category_id
+    Boolean(existing.category_id) &&
+    existing.category_id !== row.record.category_id
   if (!isSubcategory && !isOtherGuess) return row
   const given = new Set(row.given)
   const record = { ...row.record, category_id: undefined }
@@ -423,6 +430,13 @@ function withoutOtherCategory(row: JoinedRow, existing: InventoryItem | null): J
     record.subcategory_id = undefined
   }
   return { ...row, given, record, guessedFrom: undefined }
+}
+
+/** A new phone that is alone with its number: the next ones of its kind have others. */
+function asUnit(row: JoinedRow): JoinedRow {
+  const { barcode, stock } = row.record
+  if (!barcode || !isImei(barcode) || (row.given.has('stock') && stock !== 1)) return row
+  return { ...row, record: { ...row.record, ...asUnits([barcode]), listed_stock: stock } }
 }
 
 const NOT_FOR_SALE = {
@@ -521,7 +535,7 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
   const editedProducts = new Set<string>()
   return rows.map((readRow, index) => {
     const existing = readRow.role === 'goods' ? existingOf(readRow) : null
-    const row = withoutOtherCategory(readRow, existing)
+    const row = existing ? withoutOtherCategory(readRow, existing) : asUnit(readRow)
     const { record, given, role } = row
     const group = groupOf(row)
     const leads = !group || !begunProducts.has(productOf(row))

@@ -1274,6 +1274,24 @@ Fuse,,Bakery,9,1,${price},
     expect(ofNewGoods[0]?.problem).toContain(`barcode (${code}`)
   })
 
+  test('adds each phone to those of its kind, also where the first came alone', async () => {
+    const [first = '', second = '', third = ''] = ['356938035643809', '490154203237518', '352099001761481']
+    const phones: Cells[] = [
+      { SKU: 'PHONE', Barcode: first, 'Stock Quantity': '' },
+      { SKU: 'PHONE', Barcode: second, 'Stock Quantity': 1 },
+      // The last one was sold, and a number that stands for several is none of a phone.
+      { SKU: 'SOLD', Barcode: third, 'Stock Quantity': 0 },
+      { SKU: 'CASE', Barcode: third, 'Stock Quantity': 5 },
+    ]
+    const { file, mappings } = await imported(phones.slice(0, 1))
+    expect(validateMapping(file, mappings).filter(isBlocking)).toEqual([])
+    for (const phone of phones) await service.runImport({ ...(await imported([phone])), actions: overwrite })
+    const stocks = (await variants()).map(
+      ({ sku, stock, tracking_mode }) => `${sku} ${stock} ${tracking_mode}`,
+    )
+    expect(stocks.sort()).toEqual(['CASE 5 quantity', 'PHONE 2 barcode', 'SOLD 0 quantity'])
+  })
+
   test('codes that would take the place of a counted stock are a major change', async () => {
     await service.runImport(await imported([{ 'Stock Quantity': 50 }]))
     const { previewed } = await imported([{ 'Stock Quantity': 50, Barcode: '111, 222' }])

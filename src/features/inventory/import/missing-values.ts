@@ -1,3 +1,4 @@
+import { isImei } from '@/services/products/barcode-types'
 import { isTotal } from '@/services/products/column-names'
 import { categoryFinder, type NamedCategory } from './columns/category-names'
 import type { ColumnMapping } from './columns/column-mapping'
@@ -44,7 +45,7 @@ export function missingValues(
   return {
     categories: [...usedCategories].filter((category) => !categoryIds.has(category)),
     uncounted: goods.filter(({ record, given }) =>
-      given.has('stock') ? (record.stock ?? 0) < 0 : !record.scannedBarcodes,
+      given.has('stock') ? (record.stock ?? 0) < 0 : !record.scannedBarcodes && !isImei(record.barcode ?? ''),
     ).length,
   }
 }

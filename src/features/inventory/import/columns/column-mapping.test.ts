@@ -223,6 +223,8 @@ describe('finding columns', () => {
     [['Price ex VAT', 'Price inc VAT'], ['10', '12'], ['20', '24'], { price: 'Price inc VAT' }],
     [['Price', 'Price inc VAT'], ['10', '12'], ['20', '24'], {}, ['price']],
     [['Price', 'Price with VAT'], ['10', '12'], ['20', '24'], {}, ['price']],
+    [['Preis', 'Preis inkl. MwSt.'], ['10', '12'], ['20', '24'], {}, ['price']],
+    [['Preis ohne MwSt', 'Preis mit MwSt'], ['10', '12'], ['20', '24'], { price: 'Preis mit MwSt' }],
     [['Price without VAT', 'Price with VAT'], ['10', '12'], ['20', '24'], { price: 'Price with VAT' }],
     [['Price', 'Price inc VAT'], ['10', ''], ['20', ''], { price: 'Price' }],
     [['Sale price', 'Sale price inc VAT'], ['10', '12'], ['20', '24'], { price: 'Sale price inc VAT' }],

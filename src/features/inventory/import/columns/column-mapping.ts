@@ -2,7 +2,7 @@ import { currencyNamedIn } from '@/foundation/money/currencies'
 import { formatCount } from '@/foundation/text/plural'
 import type { CustomFieldDefinition } from '@/services/custom-fields'
 import { pictureAddressesIn } from '@/services/media/picture-addresses'
-import { asScanned, isRoundedCode, SCANNED } from '@/services/products/barcode-types'
+import { asScanned, isImei, isRoundedCode, SCANNED } from '@/services/products/barcode-types'
 import {
   COLUMN_NAMES,
   headerWords,
@@ -180,8 +180,10 @@ const SALE = / (sale|special|discount|offer|promo) /
 /** What goods cost for a while; the "Sales price" is the normal one. */
 const isReduced = (header: string) => SALE.test(headerWords(header.replace(/\bsales\b/i, '')))
 
-const WITHOUT_TAX = / (excl|excluding|exclusive|ex|without (vat|gst|tax)|net|netto|ht) /
-const WITH_TAX = / (incl|including|inclusive|inc|with (vat|gst|tax)|gross|brutto|ttc) /
+const WITHOUT_TAX =
+  / (excl|excluding|exclusive|ex|exkl|zzgl|without (vat|gst|tax)|ohne (mw ?st|ust|steuer)|(sin|sem) iva|net|netto|ht) /
+const WITH_TAX =
+  / (incl|including|inclusive|inc|inkl|with (vat|gst|tax)|mit (mw ?st|ust|steuer)|(con|com) iva|gross|brutto|ttc) /
 
 /** "Price (KES)", "Price incl. VAT" and "Normal price", but not "Minimum price" or "Price per kg". */
 const isNormalPrice = (header: string) =>
@@ -812,7 +814,12 @@ export function validateMapping(
   const isUpdate = rows.length > 0 && (newRows.length === 0 || isSuppliers)
   const barcode = columnOf('barcode')
   /** The stock of goods whose units have codes of their own is the number of these. */
-  const areUnitsListed = newRows.length > 0 && newRows.every((row) => rows[row - 1]?.[barcode]?.includes(','))
+  const areUnitsListed =
+    newRows.length > 0 &&
+    newRows.every((row) => {
+      const codes = textIn(rows[row - 1] ?? [], barcode)
+      return codes.includes(',') || isImei(codes)
+    })
   const isGiven = (field: ImportTarget) => isAnswered(field) || (field === 'stock' && areUnitsListed)
 
   for (const { required, sourceField, targetField, label } of mappings) {

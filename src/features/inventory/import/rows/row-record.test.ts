@@ -149,7 +149,7 @@ test.each<[string, string, string[][]]>([
   ],
   [
     'nothing where a formula of the spreadsheet failed, but a name that is meant so',
-    'SKU,Name,Brand,Price\nA,Tea,#N/A,#DIV/0!\nB,#NAME?, #REF! ,5\nC,#MeToo!,"#N/A",5',
+    'SKU,Name,Brand,Price\nA,Tea,#N/A,#DIV/0!\nB,#NOM?, #¡REF! ,5\nC,#MeToo!,"#N/A",5',
     [
       ['SKU', 'Name', 'Brand', 'Price'],
       ['A', 'Tea', '', ''],

@@ -159,6 +159,10 @@ export const hasLostDigits = (cell: string) =>
 export const lostDigits = (code: string) =>
   `${code} ${isRoundedCode(withoutApostrophe(code)) ? 'has lost its last digits in a spreadsheet' : SHORTENED}`
 
+/** Codes of single pieces, whose number is the stock. */
+export const asUnits = (scannedBarcodes: string[]) =>
+  ({ barcode: null, tracking_mode: 'barcode', scannedBarcodes, stock: 0 }) satisfies Partial<ImportRowRecord>
+
 /** A single barcode is shared by all units; several are individual unit barcodes. */
 function readBarcodes(text: string): Partial<ImportRowRecord> & { unreadable: string[] } {
   if (!text.includes(',') || DECIMAL_COMMA.test(text)) return { barcode: readCode(text).code, unreadable: [] }
@@ -171,7 +175,7 @@ function readBarcodes(text: string): Partial<ImportRowRecord> & { unreadable: st
     else unreadable.push(`barcode (${part} ${shortened ? SHORTENED : 'is no code'})`)
   }
   if (codes.length === 0) return { barcode: null, unreadable }
-  return { barcode: null, tracking_mode: 'barcode', scannedBarcodes: codes, stock: 0, unreadable }
+  return { ...asUnits(codes), unreadable }
 }
 
 const barcodeType = (text: string) => BARCODE_TYPES.find(({ value }) => value === text.toUpperCase())?.value

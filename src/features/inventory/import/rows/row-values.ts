@@ -8,7 +8,7 @@ import {
   isCustomTarget,
 } from '../columns/target-fields'
 import type { PlannedRow } from '../import-plan'
-import { type KnownDetails, listedSale, storedSale } from './row-changes'
+import { type KnownDetails, listedSale, newUnits, storedSale } from './row-changes'
 
 export interface ValueWords {
   categories: readonly { id: string; name: string }[]
@@ -45,6 +45,10 @@ export function newValue(
   if (target === 'image' && leads && record.product_image) return record.product_image
   if (target === 'online_sale_price' && record.online_sale_price) {
     return saleText({ ...listedSale(record, details), price: record.online_sale_price }, details)
+  }
+  if (target === 'barcode' && existing?.tracking_mode === 'barcode') {
+    const units = details.units.get(existing.variant_id)
+    return [...(units ?? []), ...newUnits(record, units)].join(', ')
   }
   if (target === 'barcode') return record.scannedBarcodes?.join(', ') ?? record.barcode ?? ''
   // Units are counted by their codes.
