@@ -153,6 +153,8 @@ begin
       and exists (select from returns where online_order_id = o.id and status = 'processed') then
       perform app.refuse('Goods of this order were returned and paid back, so it cannot be marked as unpaid.');
     end if;
+    -- A colleague may be noting one as sent at this moment.
+    perform from refunds where online_order_id = o.id for update;
     perform app.note_refund_sent(id, false) from refunds where online_order_id = o.id and by_transfer;
     for refund in select * from refunds where online_order_id = o.id and is_partial loop
       perform app.post_partial_refund(o, refund, -1);
