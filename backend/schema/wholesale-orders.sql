@@ -348,11 +348,16 @@ create function app.settle_credit(account_id uuid) returns void language sql set
   where id = account_id
 $$;
 
+/** Whether the seller has ended the account, by deleting its customer. */
+create function app.is_ended(account b2b_buyer_accounts) returns boolean language sql stable set search_path = public as $$
+  -- Not its status: that is set to inactive by itself, after a year without retail purchases.
+  select exists (select from customers where id = account.customer_id and deleted_at is not null)
+$$;
+
 create function app.require_credit(account b2b_buyer_accounts, amount numeric) returns void
 language plpgsql set search_path = public as $$
 begin
-  -- Not its status: that is set to inactive by itself, after a year without retail purchases.
-  if exists (select from customers where id = account.customer_id and deleted_at is not null) then
+  if app.is_ended(account) then
     raise exception 'This account takes no more orders on credit: its customer was deleted.';
   end if;
   if account.on_hold then raise exception 'This account is on hold until its overdue invoices are paid.'; end if;
@@ -1033,7 +1038,7 @@ begin
     from b2b_buyer_accounts a join stores s on s.id = a.store_id join customers c on c.id = a.customer_id
     where a.buyer_store_id = p_buyer_store_id and a.environment = 'production'
     -- The first is preselected for an order, and any store can open an account: those that were ordered from lead.
-    order by not exists (select from b2b_purchase_orders where buyer_account_id = a.id and quote_id is null),
+    order by app.is_ended(a), not exists (select from b2b_purchase_orders where buyer_account_id = a.id and quote_id is null),
       s.store_name, c.name) mine);
 end $$;
 select app.callable('b2b_my_suppliers');
@@ -1216,6 +1221,10 @@ begin
     return po;
   end if;
   perform app.require_good_standing(account.store_id);
+  -- Also one that pays first: it would still see the prices, and each order is invoiced at once.
+  if app.is_ended(account) then
+    raise exception 'This supplier has deleted you as a customer, so it takes no more orders. Ask them if that is a mistake.';
+  end if;
   select * into settings from b2b_settings where store_id = account.store_id and environment = 'production';
   if not settings.direct_checkout_enabled then raise exception 'This supplier takes no direct orders.'; end if;
   return app.draft_direct_order(account, settings, person.business_unit_id, items);

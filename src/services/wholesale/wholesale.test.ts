@@ -122,6 +122,19 @@ async function order(items = cups(100)) {
   }
 }
 
+/** The buyer as one more customer of the seller, with an account of its own. */
+async function openAnotherAccount(name: string) {
+  const customer_id = randomUUID()
+  await sql(
+    'insert into customers (store_id, id, name, email) select $1, $2, $3, email from users where id = $4',
+    customer_id,
+    name,
+    buyer.ownerId,
+  )
+  actAs(backend, seller.token)
+  return buyers.createBuyerAccount(seller.id, { customer_id, payment_terms: 'net30' })
+}
+
 test('from quote to payment, stock, credit and books agree to the cent', async () => {
   const take = await recordEvents(backend)
   const priceOf = async (quantity: number) =>
@@ -519,16 +532,30 @@ test('a price list’s items carry their products’ names', async () => {
   expect(await prices.listPriceListItems(seller.id, id)).toMatchObject([{ label: 'Cup', unit_price: 3 }])
 })
 
+test('a buyer whose customer was deleted orders nothing more, whether on credit or paid first', async () => {
+  await order()
+  const accepted = await acceptedOrder(100)
+  await sql('update customers set deleted_at = now() where store_id = $1')
+  await expect(orders.confirmWholesalePurchaseOrder(seller.id, accepted)).rejects.toThrow(
+    'no more orders on credit',
+  )
+  for (const terms of ['net30', 'prepaid']) {
+    await sql('update b2b_buyer_accounts set payment_terms = $2 where store_id = $1', terms)
+    await expect(order()).rejects.toThrow('deleted you as a customer')
+  }
+
+  // Entered anew, they are offered the account that takes orders first.
+  const { id } = await openAnotherAccount('Cafe')
+  actAs(backend, buyer.token)
+  const suppliers = await buying.listMyWholesaleSuppliers(buyer.id)
+  expect(suppliers.map(({ buyer_account_id }) => buyer_account_id)).toEqual([id, account])
+})
+
 test('a direct order is held to the supplier’s rules', async () => {
   const lids = [{ variant_id: lid, quantity: 1 }]
   await expect(order(cups(10))).rejects.toThrow('minimum order')
   await expect(order(cups(25))).rejects.toThrow('packs of 10')
   await expect(order(cups(400))).rejects.toThrow('credit_limit_exceeded')
-  const moveCustomer = (deletedAt: string) =>
-    sql(`update customers set deleted_at = ${deletedAt} where store_id = $1 and name = 'Cafe'`)
-  await moveCustomer('now()')
-  await expect(order()).rejects.toThrow('its customer was deleted')
-  await moveCustomer('null')
   await expect(order([{ variant_id: 'mug', quantity: 1 }])).rejects.toThrow('mug is not a product')
   await expect(order(lids)).rejects.toThrow('no wholesale price')
   await buyers.saveWholesaleSettings(seller.id, { allow_retail_fallback: true })
@@ -1005,14 +1032,7 @@ test('a buyer with an account for each of its shops can tell them apart', async 
     return (await buying.listMyWholesaleSuppliers(buyer.id)).map(buying.supplierLabel)
   }
   expect(await names()).toEqual(['Depot'])
-  const branch = randomUUID()
-  await sql(
-    `insert into customers (store_id, id, name, email) select $1, $2, 'Cafe at the port', email from users where id = $3`,
-    branch,
-    buyer.ownerId,
-  )
-  actAs(backend, seller.token)
-  await buyers.createBuyerAccount(seller.id, { customer_id: branch, payment_terms: 'net30' })
+  await openAnotherAccount('Cafe at the port')
   expect(await names()).toEqual(['Depot (Cafe)', 'Depot (Cafe at the port)'])
 })
 
