@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync } from 'node:fs'
-import { mkdtemp, rm } from 'node:fs/promises'
+import { mkdir, mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
@@ -19,6 +19,27 @@ test('a demo that strangers could sign in to is refused before it is made', asyn
   expect(await once(program, 'close')).toEqual([1, null])
   expect(output).toMatch(/^PUBLIC_URL .*DEMO_PASSWORD/)
   expect(existsSync(join(folder, 'database'))).toBe(false)
+  await rm(folder, { recursive: true })
+})
+
+test('a database that is there stays as it is until the client is built', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'merovant-'))
+  await mkdir(join(folder, 'database'))
+  // Whoever waits for the build calls `then`.
+  const program = `
+    import { readdirSync } from 'node:fs'
+    import { start } from './backend/server/start.ts'
+    start({ then() { console.log(readdirSync(process.env.DATA_DIR + '/database')); process.exit() } })`
+  const starting = spawn(process.execPath, ['--import', 'tsx', '--input-type=module', '-e', program], {
+    env: { PATH: process.env.PATH, DATA_DIR: folder, PORT: '0', DEMO: 'off' },
+    stdio: ['ignore', 'pipe', 'inherit'],
+  })
+  let output = ''
+  starting.stdout.on('data', (text) => {
+    output += text
+  })
+  await once(starting, 'close')
+  expect(output).toBe('[]\n')
   await rm(folder, { recursive: true })
 })
 

@@ -814,6 +814,10 @@ begin
   perform app.confirm('agency_go_live', p_otp_code);
   update agencies set status = 'active' where id = p_agency_id;
   perform app.audit_operator('AGENCY_GO_LIVE', 'agencies', p_agency_id::text);
+  perform app.mail_agency(p_agency_id, 'merchants', jsonb_build_object(
+    'subject', format('%s is live', app.agency_name(agency)),
+    'text', array['You can invite merchants now. They see your brand from the first mail on.'],
+    'button', jsonb_build_object('label', 'Invite a merchant', 'url', '/agency/clients')));
   return json_build_object('already_live', false);
 end $$;
 select app.callable('agency_go_live');

@@ -254,7 +254,8 @@ begin
     'transactions', (select count(*) from app.counted_sales(p_store_id, p_from, p_to, p_channel)),
     'promotions', (
       select jsonb_build_object(
-        'totalActive', count(*) filter (where status = 'active' and coalesce(end_date >= today, true) and deleted_at is null),
+        'totalActive', count(*) filter (where status = 'active' and deleted_at is null
+          and today between coalesce(start_date, today) and coalesce(end_date, today)),
         'totalRevenue', coalesce(sum(attributed_revenue), 0),
         'totalDiscount', coalesce(sum(total_discount_given), 0),
         'transactionCount', coalesce(sum(usage_count), 0),
@@ -262,7 +263,8 @@ begin
           nullif((array_agg(name order by coalesce(total_discount_given, 0) desc, created_at) filter (where deleted_at is null))[1], ''), 'None'))
       from promotions where store_id = p_store_id and environment = 'production'),
     'campaigns', (
-      select jsonb_build_object('totalActive', count(*) filter (where status = 'active' and end_date >= today and deleted_at is null),
+      select jsonb_build_object(
+        'totalActive', count(*) filter (where status = 'active' and today between start_date and end_date and deleted_at is null),
         'totalRevenue', coalesce(sum(revenue), 0),
         'totalDiscount', coalesce(sum(budget_spent), 0),
         'transactionCount', coalesce(sum(conversions), 0),

@@ -26,6 +26,8 @@ async function run(clientBuilt: Promise<void> | undefined): Promise<void> {
     )
   // A server's database tells only once it is open whether it is new.
   if (!startSettings.databaseUrl && !existsSync(databaseFolder(startSettings))) refuseOpenDemo(startSettings)
+  // An update changes the database, and then the earlier version can't be started again if the build of this one fails.
+  else await clientBuilt
   const settings = readSettings({ ...process.env, PORT: String(await choosePort(startSettings)) })
   // The rest of the program loads while the database opens.
   const serverModules = Promise.all([import('./serve.ts'), import('./mail/mail.ts')])
@@ -48,7 +50,7 @@ async function run(clientBuilt: Promise<void> | undefined): Promise<void> {
   }
 }
 
-/** The database is opened, and on a first start made and filled, while the client is still being built. */
+/** On a first start, the database is made and filled while the client is still being built. */
 export function start(clientBuilt?: Promise<void>): void {
   run(clientBuilt).catch((error) => {
     console.error(error instanceof StartError ? error.message : error)

@@ -331,6 +331,7 @@ test('the bell opens the order and the thread that it names, and the conversatio
   }
   await page.getByRole('button', { name: 'Edit message' }).last().click()
   await expect(page.getByRole('button', { name: 'Save' })).toBeInViewport({ ratio: 1 })
+  await expect(page.getByRole('textbox', { name: 'Edit message' })).toHaveAccessibleDescription(/isn’t sent/)
   await page.getByRole('button', { name: 'Cancel' }).click()
 
   await page.getByRole('button', { name: 'Conversation actions' }).click()

@@ -6,6 +6,7 @@ import { moveClock, runJobs } from '../../testing/jobs.ts'
 import { addOperator } from '../../testing/operators.ts'
 import { postAs } from '../../testing/post-as.ts'
 import { hashOfLink, makeCode } from '../auth/codes.ts'
+import { remindOfWaitingPeople } from '../operator/waiting.jobs.ts'
 import { checkDomainsSchedule } from './domains.jobs.ts'
 import { followAgencySuffix } from './hosts.ts'
 
@@ -93,12 +94,25 @@ test('an approved agency serves its brand once an operator has taken it live', a
   expect(await rpc(agency.owner.token, 'agency_readiness', { p_agency_id: id })).toMatchObject({
     ready: true,
   })
+  await backend.database.query(
+    `update agencies set created_at = app.now() - interval '2 days' where id = $1`,
+    [id],
+  )
+  await remindOfWaitingPeople.enqueue(backend.database, {})
+  await runJobs(backend)
+  expect(lastMail(operator.email)?.subject).toBe('Agencies that wait for you to take them live: 1')
   expect(await goLive()).toBe('step_up_required')
   expect(await branding()).toEqual({ is_agency: false })
 
   const { code } = await makeCode(backend.database, 'step-up:agency_go_live', operator.id)
   expect([await goLive(code), await goLive()]).toEqual([{ already_live: false }, { already_live: true }])
   expect(await branding()).toMatchObject({ brand_name: 'Northwind' })
+  await runJobs(backend)
+  for (const member of ['zoe@north.test', agency.owner.email])
+    expect(lastMail(member)).toMatchObject({
+      subject: 'Northwind is live',
+      text: expect.stringContaining('/agency/clients'),
+    })
 
   await inviteMerchant(agency, 'first@shop.test')
   expect(lastMail('first@shop.test')).toMatchObject({

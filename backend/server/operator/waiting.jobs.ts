@@ -35,6 +35,14 @@ const QUEUES = [
     waiting: `agency_applications where status = 'pending' and created_at ${FOR_A_DAY}`,
   },
   {
+    subject: 'Agencies that wait for you to take them live',
+    text: 'They have set up all that it takes, and can’t invite merchants before that.',
+    capability: 'agency_admin',
+    page: '/super/agencies',
+    waiting: `agencies a where status = 'provisioning' and created_at ${FOR_A_DAY}
+      and not exists (select from app.agency_checklist(a) where category = 'blocking' and not passes)`,
+  },
+  {
     subject: 'Stores that wait for you to let them sell wholesale',
     text: 'They or their agency have asked, and expect your answer by email.',
     capability: 'agency_admin',

@@ -49,9 +49,10 @@ beforeAll(async () => {
   for (const sale of sales) await addPastSale(backend, shop.id, sale)
   await backend.database.query(
     `with offer as (
-       insert into promotions (store_id, name, status, end_date, usage_count, total_discount_given, deleted_at)
-       values ($1, 'Spring', 'active', null, 5, 10, null), ($1, 'Winter', 'active', '2025-02-28', 0, 0, null),
-         ($1, 'Deleted since', 'active', null, 4, 20, now())), campaign as (
+       insert into promotions (store_id, name, status, start_date, end_date, usage_count, total_discount_given, deleted_at)
+       values ($1, 'Spring', 'active', null, null, 5, 10, null), ($1, 'Winter', 'active', null, '2025-02-28', 0, 0, null),
+         ($1, 'Yet to begin', 'active', '2200-01-01', null, 0, 0, null),
+         ($1, 'Deleted since', 'active', null, null, 4, 20, now())), campaign as (
        insert into campaigns (store_id, name, start_date, end_date, conversions, budget_spent, revenue)
        values ($1, 'Easter', '2025-03-01', '2025-03-31', 2, 20, 90))
      insert into gift_cards (store_id, code, value, balance, redemption_count) values ($1, 'GC', 40, 30, 4)`,

@@ -49,7 +49,14 @@ function MessageEditor({
       // The browser brings only the text into view, and of the latest message Save stays below.
       onFocus={(event) => event.currentTarget.scrollIntoView({ block: 'nearest' })}
     >
-      <TextareaField form={form} name="text" label="Edit message" hideLabel autoFocus />
+      <TextareaField
+        form={form}
+        name="text"
+        label="Edit message"
+        hideLabel
+        autoFocus
+        hint="Your customer got the old text by email and isn’t sent this one. To correct it for them, write a new message."
+      />
       <div className="flex justify-end gap-2">
         <Button size="sm" onClick={onClose}>
           Cancel
@@ -87,7 +94,7 @@ export function MessageList({ messages, presence, onChanged }: MessageListProps)
   async function askToDelete(id: string) {
     const isConfirmed = await confirm({
       title: 'Delete message',
-      message: 'It disappears for everybody in this conversation.',
+      message: 'It disappears from this conversation. Your customer keeps the email with it.',
       confirmLabel: 'Delete',
       tone: 'danger',
       undo: null,
