@@ -1316,10 +1316,10 @@ Fuse,,Bakery,9,1,${price},
       ])
     }
     const list = [
-      { ...phone, Barcode: first },
-      { SKU: 'CASE', Barcode: '4006381333931', 'Stock Quantity': 5 },
-      { ...phone, Barcode: second },
-      { ...phone, Barcode: third, Price: 8 },
+      { ...phone, Barcode: first, Line: 1 },
+      { SKU: 'CASE', Barcode: '4006381333931', 'Stock Quantity': 5, Line: 2 },
+      { ...phone, Barcode: second, Line: 3 },
+      { ...phone, Barcode: third, Price: 8, Line: 4 },
     ]
     expect(await importJoined(list)).toEqual([
       [2, 2, null],

@@ -26,16 +26,18 @@ export function joinPhones(file: ImportFile, mappings: readonly ColumnMapping[])
   const headerOf = (target: ImportTarget) =>
     mappings.find(({ targetField }) => targetField === target)?.sourceField
   const columnOf = (target: ImportTarget) => file.headers.indexOf(headerOf(target) || '\n')
-  const [barcode, stock] = [columnOf('barcode'), columnOf('stock')]
+  const [sku, barcode, stock] = [columnOf('sku'), columnOf('barcode'), columnOf('stock')]
   // With its IMEI for a SKU, each phone is a product of its own.
-  if (barcode < 0 || barcode === columnOf('sku')) return file
+  if (barcode < 0 || barcode === sku) return file
+  // Others may number the lines.
+  const used = new Set(mappings.map(({ targetField }) => columnOf(targetField)))
   const alike = new Map<string, number[]>()
   for (const [at, cells] of file.rows.entries()) {
     const count = cells[stock]?.trim()
-    const isPhone = isImei(cells[barcode]?.trim() ?? '') && (!count || parseLooseNumber(count) === 1)
-    const key = isPhone
-      ? JSON.stringify(cells.map((cell, column) => column !== barcode && plain(cell)))
-      : `${at}`
+    const isSingle = !count || parseLooseNumber(count) === 1
+    const isPhone = isSingle && plain(cells[sku]) !== '' && isImei(cells[barcode]?.trim() ?? '')
+    const texts = [...used].map((column) => column !== barcode && plain(cells[column]))
+    const key = isPhone ? JSON.stringify(texts) : `${at}`
     if (!alike.get(key)?.push(at)) alike.set(key, [at])
   }
   const groups = [...alike.values()]
