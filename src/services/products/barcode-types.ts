@@ -87,18 +87,6 @@ export function otherForms(code: string): string[] {
   return [...forms]
 }
 
-/** Begins with the number of an office that gives them out. */
-const IMEI = /^(01|10|3[035]|4[459]|5[0-4]|86|9[189])\d{13}$/
-
-/** The number that a phone shares with no other. */
-export function isImei(code: string): boolean {
-  const sum = [...code].reduce((total, digit, index) => {
-    const value = Number(digit) * (index % 2 ? 2 : 1)
-    return total + (value > 9 ? value - 9 : value)
-  }, 0)
-  return IMEI.test(code) && sum % 10 === 0
-}
-
 /** An ISBN. Sheet music has numbers of its own, which begin with 9790. */
 export const isBookNumber = (code: string): boolean => /^(978\d|979[1-9])\d{9}$/.test(asScanned(code))
 

@@ -2,7 +2,7 @@ import { currencyNamedIn } from '@/foundation/money/currencies'
 import { formatCount } from '@/foundation/text/plural'
 import type { CustomFieldDefinition } from '@/services/custom-fields'
 import { pictureAddressesIn } from '@/services/media/picture-addresses'
-import { asScanned, isImei, isRoundedCode, SCANNED } from '@/services/products/barcode-types'
+import { asScanned, isRoundedCode, SCANNED } from '@/services/products/barcode-types'
 import {
   COLUMN_NAMES,
   headerWords,
@@ -13,6 +13,7 @@ import {
 import { attributeColumns, isOwnField } from '@/services/products/files/group-by-name'
 import { isPercentage, parseLooseNumber } from '@/services/products/files/loose-number'
 import { completeExport } from '@/services/products/files/shop-exports'
+import { isImei } from '@/services/products/imei'
 import { numbersOf } from './number-columns'
 import { saleDatesOf, unclearSaleDate } from './sale-dates'
 import {

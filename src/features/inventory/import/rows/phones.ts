@@ -1,5 +1,5 @@
-import { isImei } from '@/services/products/barcode-types'
 import { parseLooseNumber } from '@/services/products/files/loose-number'
+import { isImei } from '@/services/products/imei'
 import type { ColumnMapping } from '../columns/column-mapping'
 import { type ImportFile, type ImportTarget, shownRowNumber } from '../columns/target-fields'
 import { plain } from './row-changes'
