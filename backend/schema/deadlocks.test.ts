@@ -478,31 +478,36 @@ test.runIf(hasServer)('what happens at the same time in a store never deadlocks'
   expect(deadlocks).toBe(0)
 })
 
-test.runIf(hasServer)('an order that is paid again keeps no refund that a colleague just sent', async () => {
-  const { id: p_store_id, owner } = await openStore()
-  const [order] = await sql(
-    `insert into online_orders (store_id, order_number, total_amount, payment_method) values ($1, 'CASH', 100, 'cash')
-     returning id`,
-    p_store_id,
-  )
-  const p_order_id = order?.id ?? ''
-  const pay = () =>
-    owner.rpc('update_online_order', { p_store_id, p_order_id, p_changes: { payment_status: 'paid' } })
-  await pay().throwOnError()
-  for (let round = 0; round < 20; round++) {
-    const p_refund_id = random.uuid()
-    await owner
-      .rpc('refund_order_in_part', { p_store_id, p_order_id, p_refund_id, p_amount: 10 })
-      .throwOnError()
-    // Whoever comes second may find no refund any more.
-    const send = owner.rpc('mark_refund_sent', { p_store_id, p_refund_id, p_by_transfer: true })
-    await Promise.all([send, pay().throwOnError()])
-  }
-  expect(
-    await sql(
-      `select a.account_code from journal_entry_lines l join chart_of_accounts a on a.id = l.account_id
-       where l.store_id = $1 and a.account_code in ('1001', '1002') group by 1 having sum(l.debit_amount - l.credit_amount) <> 0`,
-      p_store_id,
-    ),
-  ).toEqual([])
-})
+test.runIf(hasServer)(
+  'a refund that is noted while its order counts as paid again moves no money',
+  async () => {
+    const { id, owner } = await openStore()
+    const orders = await sql(
+      `insert into online_orders (store_id, order_number, total_amount, payment_method)
+     select $1, gen_random_uuid(), 40, 'cash' from generate_series(1, 10) returning id`,
+      id,
+    )
+    const move = (p_order_id = '') =>
+      owner
+        .rpc('update_online_order', { p_store_id: id, p_order_id, p_changes: { payment_status: 'paid' } })
+        .throwOnError()
+    for (const order of orders) {
+      const [p_order_id = '', p_refund_id] = [order.id, random.uuid()]
+      await move(p_order_id)
+      await owner
+        .rpc('refund_order_in_part', { p_store_id: id, p_order_id, p_refund_id, p_amount: 15 })
+        .throwOnError()
+      // It may come too late, and is refused then.
+      await Promise.all([
+        owner.rpc('mark_refund_sent', { p_store_id: id, p_refund_id, p_by_transfer: true }),
+        move(p_order_id),
+      ])
+    }
+    expect(
+      await sql(
+        `select balance from chart_of_accounts where store_id = $1 and account_code in ('1001', '1002') and balance <> 0`,
+        id,
+      ),
+    ).toEqual([])
+  },
+)

@@ -153,6 +153,8 @@ begin
       and exists (select from returns where online_order_id = o.id and status = 'processed') then
       perform app.refuse('Goods of this order were returned and paid back, so it cannot be marked as unpaid.');
     end if;
+    -- A colleague may be noting one as sent at this moment.
+    perform from refunds where online_order_id = o.id for update;
     perform app.note_refund_sent(id, false) from refunds where online_order_id = o.id and by_transfer;
     for refund in select * from refunds where online_order_id = o.id and is_partial loop
       perform app.post_partial_refund(o, refund, -1);
@@ -209,9 +211,6 @@ declare
   refund refunds;
 begin
   perform app.require_to(p_store_id, 'send_refunds');
-  -- A colleague may just mark it as paid again, which takes the refund back.
-  perform from online_orders
-  where id = (select online_order_id from refunds where id = p_refund_id) and store_id = p_store_id for no key update;
   select * into refund from refunds where id = p_refund_id and store_id = p_store_id for update;
   if not found then raise exception 'Refund not found' using errcode = 'P0002'; end if;
   -- It would leave the operator's list unsent, or come back to it and be sent twice.
@@ -226,3 +225,14 @@ begin
   perform app.note_refund_sent(p_refund_id, p_is_sent, p_is_sent and p_in_cash, p_is_sent and p_by_transfer);
 end $$;
 select app.callable('mark_refund_sent');
+
+/** The online orders whose customers still have to be sent money, also for returns, which whoever packs may not see. */
+create function get_orders_to_refund(p_store_id uuid) returns uuid[]
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id, 'view_ecommerce');
+  return array(
+    select coalesce(f.online_order_id, r.online_order_id) from refunds f left join returns r on r.id = f.return_id
+    where f.store_id = p_store_id and f.sent_at is null and coalesce(f.online_order_id, r.online_order_id) is not null);
+end $$;
+select app.callable('get_orders_to_refund');

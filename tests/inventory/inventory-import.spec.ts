@@ -112,6 +112,32 @@ Shirt,M,S-M,Books,900,400,6,6.001E+12
   expect(new Set(data?.map(({ product_id }) => product_id)).size).toBe(2)
 })
 
+test('a list with a row for each phone makes one product, or one of each with its IMEI for a SKU', async ({
+  page,
+}) => {
+  const store = await openStore()
+  await signIn(page, store, '/inventory')
+  const phone = (imei: string) => `Pixel,PX,Books,900,600,${imei}\n`
+  await choose(
+    page,
+    `Name,SKU,Category,Price,Cost,Barcode\n${phone('356938035643809')}${phone('490154203237518')}`,
+  )
+  const preview = dialog(page).getByRole('button', { name: 'Preview Import' })
+  await preview.click()
+  await expect(dialog(page)).toContainText('Some rows are phones of one productPixel (2).')
+  await dialog(page).getByRole('button', { name: 'Back', exact: true }).click()
+  await dialog(page).getByLabel('SKU', { exact: true }).selectOption('Barcode')
+  await preview.click()
+  await expect(dialog(page).getByLabel('Import Summary')).toContainText('2 new products will be created')
+  await dialog(page).getByRole('button', { name: 'Back', exact: true }).click()
+  await dialog(page).getByLabel('SKU', { exact: true }).selectOption('SKU')
+  await preview.click()
+  await dialog(page).getByRole('button', { name: 'Import Products' }).click()
+  await dialog(page).getByRole('button', { name: 'Done' }).click()
+  const { data } = await store.client.from('inventory_view').select('sku, stock').eq('store_id', store.id)
+  expect(data).toEqual([{ sku: 'PX', stock: 2 }])
+})
+
 test("a supplier's list says which of its goods the store doesn't sell, and counts them as no failure", async ({
   page,
 }) => {

@@ -217,9 +217,12 @@ test('a partial refund asks for its amount, and the order says what is still to 
     .throwOnError()
   await page.goto(`/orders?order=${id}`)
   await expect(detail.getByText(/7\.00 still has to be sent/)).toBeVisible()
+  // The list behind it says so too.
+  await expect(page.getByText('Refund to send')).toBeVisible()
   await expectAccessible(page)
   await detail.getByRole('button', { name: 'Sent by transfer' }).click()
   await expect(detail.getByText(/7\.00 sent by transfer/)).toBeVisible()
+  await expect(page.getByText('Refund to send')).toHaveCount(0)
 })
 
 test('who refunds what the platform’s account took is told beforehand to hand out no money', async ({

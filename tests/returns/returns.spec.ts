@@ -100,6 +100,9 @@ test('a return is recorded with a photo, approved and refunded', async ({ page }
   await review.getByRole('button', { name: 'Save details' }).click()
   await expect(review.getByText('Saved', { exact: true })).toBeVisible()
   await review.getByRole('button', { name: 'Approve entire return' }).click()
+  await expect(review.getByRole('button', { name: 'Process refund' })).toBeVisible()
+  // Nobody is known who could keep it.
+  await expect(review.getByText(/store credit/i)).toHaveCount(0)
   await review.getByRole('button', { name: 'Process refund' }).click()
   const refund = page.getByRole('alertdialog', { name: /^Refund \D*50\.00\?$/ })
   await expect(refund).toContainText('in cash')

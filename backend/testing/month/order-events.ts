@@ -313,17 +313,24 @@ export async function openEvents(
     await attempt(operator.rpc('marketplace_dispute_resolve', { p_dispute_id, ...remedy }))
   }
 
-  /** The operator and the stores send what each is asked to. */
-  async function sendRefunds() {
-    const waiting = await query<{ id: string; store_id: string; by_platform: boolean }>(
-      'select id, store_id, by_platform from refunds where sent_at is null and store_id = any ($1)',
+  /** The operator and the stores send what each is asked to, or a store hasn't sent some of it after all. */
+  async function sendRefunds(p_is_sent = true) {
+    const known = await query<{ id: string; store_id: string; by_platform: boolean; is_cash: boolean }>(
+      `select id, store_id, by_platform, provider = 'cash' as is_cash from refunds
+       where (sent_at is null) = $2 and store_id = any ($1) and (not by_platform or $2) order by created_at, amount`,
       stalls.map(({ id }) => id),
+      p_is_sent,
     )
-    for (const { id, store_id, by_platform } of waiting) {
+    for (const { id, store_id, by_platform, is_cash } of known) {
       const staff = backend.client(stalls.find((stall) => stall.id === store_id)?.token)
+      const p_by_transfer = p_is_sent && is_cash && random.chance(0.5)
       if (by_platform) await operator.rpc('marketplace_refund_mark_sent', { p_refund_id: id }).throwOnError()
-      else await staff.rpc('mark_refund_sent', { p_store_id: store_id, p_refund_id: id }).throwOnError()
+      else
+        await staff
+          .rpc('mark_refund_sent', { p_store_id: store_id, p_refund_id: id, p_is_sent, p_by_transfer })
+          .throwOnError()
     }
+    if (!p_is_sent) return
     const unused = await query<{ reference: string }>(
       `select reference from app.checkout_payments where status = 'refund_due'`,
     )
@@ -371,7 +378,8 @@ export async function openEvents(
     'the store refunds a part': refundPart,
     'a unit comes back': takeBack,
     'a dispute ends in a refund': dispute,
-    'all refunds are sent': sendRefunds,
+    'all refunds are sent': () => sendRefunds(),
+    'no refund was sent by the stores after all': () => sendRefunds(false),
     'the sellers are paid out': payOut,
     'its goods get another cost price': reprice,
     'the books are written': writeBooks,

@@ -52,11 +52,12 @@ async function checkStall(stall: Order['stall'], orders: (Order & OrderState)[],
        coalesce((select sum(amount) from app.due_to_seller($1)), 0)::float8 as "owed in payouts",
        coalesce((select sum(net_payout) from marketplace_payouts
          where merchant_store_id = $1 and status = 'paid'), 0)::float8 as "paid out",
+       (select coalesce(sum(amount), 0) from refunds where store_id = $1 and by_transfer)::float8 as "transferred",
        (select jsonb_object_agg(account_code, balance) from chart_of_accounts where store_id = $1) as books
      from inventory_tracking where variant_id = $2`,
     [stall.id, stall.variant],
   )
-  const { books, 'paid out': paidOut = 0, ...present } = Object(figures)
+  const { books, 'paid out': paidOut = 0, transferred = 0, ...present } = Object(figures)
   expect(present).toEqual({
     stock: ARTICLE.stock - goods(orders),
     'owed without payouts': heldByPlatform(false),
@@ -64,8 +65,8 @@ async function checkStall(stall: Order['stall'], orders: (Order & OrderState)[],
   })
   expect(books['1105'], 'due from the marketplace').toBe(heldByPlatform(true) - paidOut)
   if (!isSettled) return
-  expect(books['1001'], 'cash').toBe(takings(true))
-  expect(books['1002'], 'bank').toBe(takings(false) + paidOut)
+  expect(books['1001'], 'cash').toBe(takings(true) + transferred)
+  expect(books['1002'], 'bank').toBe(takings(false) + paidOut - transferred)
   const unsold = ARTICLE.stock - goods(orders.filter((order) => order.is_posted))
   expect(books['1201'], 'change in what the goods are worth').toBeCloseTo(
     stall.cost * unsold - ARTICLE.cost * ARTICLE.stock,

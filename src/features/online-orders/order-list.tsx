@@ -12,6 +12,7 @@ import {
   type OrderFilters,
   orderStatsQuery,
   ordersPageQuery,
+  ordersToRefundQuery,
 } from '@/services/online-orders/online-orders-service'
 import { ORDER_STATUSES, PAYMENT_STATUSES, statusOptions } from '@/services/online-orders/order-statuses'
 import { ListEmptyState } from '@/shared/lists/list-empty-state'
@@ -60,8 +61,6 @@ const STATUS_FILTERS: ListFilter<OrderFilters>[] = [
 ]
 const DATE_FIELD = 'flex-row items-center gap-2'
 
-const hasUnsentRefund = ({ refunds }: OnlineOrder) => refunds.some(({ sent_at }) => !sent_at)
-
 export function OrderList({ actions }: { actions: OrderActions }) {
   const storeId = useStoreId()
   const timeZone = useStoreTimezone()
@@ -82,6 +81,8 @@ export function OrderList({ actions }: { actions: OrderActions }) {
     ...orderStatsQuery(storeId, filters),
     placeholderData: keepPreviousData,
   })
+
+  const { data: toRefund = [] } = useQuery(ordersToRefundQuery(storeId))
 
   const dateOf = (order: OnlineOrder) => formatStoreDate(order.created_at, timeZone)
   const columns: DataListColumn<OnlineOrder>[] = [
@@ -131,7 +132,7 @@ export function OrderList({ actions }: { actions: OrderActions }) {
       cell: (order) => (
         <div className="flex flex-col items-start gap-1">
           <PaymentStatusSelect order={order} moves={actions} />
-          {hasUnsentRefund(order) && <RefundToSendBadge />}
+          {toRefund.includes(order.id) && <RefundToSendBadge />}
         </div>
       ),
     },
@@ -229,7 +230,7 @@ export function OrderList({ actions }: { actions: OrderActions }) {
                   <span className="flex flex-col items-end gap-1">
                     <OrderStatusBadge value={order.order_status} palette={ORDER_STATUS_COLORS} />
                     <OrderStatusBadge value={order.payment_status} palette={PAYMENT_STATUS_COLORS} />
-                    {hasUnsentRefund(order) && <RefundToSendBadge />}
+                    {toRefund.includes(order.id) && <RefundToSendBadge />}
                   </span>
                 )}
                 actionsHeader="Actions"

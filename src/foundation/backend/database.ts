@@ -1788,6 +1788,7 @@ export interface Database {
     id: string; quantity: number; variant: { name: string | null; product: { name: string | null } }
   }[] } | null
 }[] }
+      get_orders_to_refund: { Args: { p_store_id: string | null }; Returns: string[] }
       get_public_sale: { Args: { p_sale_id: string | null }; Returns: {
   id: string; created_at: string; is_walk_in: boolean; payment_method: string; total: number; change: number | null
   currency: { code: string; symbol: string | null }

@@ -18,7 +18,7 @@ export type OnlineOrderItem = Row<'online_order_items'> & {
 }
 export type OnlineOrder = Row<'online_orders'> & {
   items: OnlineOrderItem[]
-  refunds: { sent_at: string | null }[]
+  refunds: { id: string }[]
 }
 
 export type OrderChanges = Pick<
@@ -53,7 +53,7 @@ export interface TopOrderProduct {
 }
 
 const WITH_ITEMS =
-  '*, items:online_order_items(*, variant:product_variants(name, image, price), product:products!online_order_items_product_id_fkey(image)), refunds(sent_at)'
+  '*, items:online_order_items(*, variant:product_variants(name, image, price), product:products!online_order_items_product_id_fkey(image)), refunds(id)'
 
 const selectOrders = (storeId: string, count?: 'exact') =>
   backendClient
@@ -324,6 +324,18 @@ export const orderUnitsQuery = ({
           .in('id', ids)
           .order('barcode'),
       )
+    },
+  })
+
+/** The orders of which money still has to go back, by id. */
+export const ordersToRefundQuery = (storeId: string) =>
+  queryOptions({
+    queryKey: [storeId, 'online-orders', 'to-refund'],
+    staleTime: 0,
+    refetchOnWindowFocus: true,
+    queryFn: async () => {
+      await requireStoreContext(storeId)
+      return unwrap(await backendClient.rpc('get_orders_to_refund', { p_store_id: storeId }))
     },
   })
 

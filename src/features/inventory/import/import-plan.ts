@@ -6,10 +6,10 @@ import type { InventoryItem } from '@/services/products/product-records'
 import { nameWithSize } from '@/services/products/size-names'
 import { lastCategoryIn } from '@/services/taxonomy/category-path'
 import { isWebAddress } from '../editor/media/image-address'
-import { isImei } from './columns/imei'
 import type { ImportTarget, NamedRow } from './columns/target-fields'
 import { productsWithNewSizes } from './rows/new-sizes'
 import { clearBasePrices, clearUnevenPrices, ONLINE_PRICES } from './rows/online-prices'
+import { phoneReader } from './rows/phones'
 import { type JoinedRow, joinProductRows } from './rows/product-rows'
 import {
   differs,
@@ -20,14 +20,7 @@ import {
   VARIANT_FIELDS,
   withoutZeros,
 } from './rows/row-changes'
-import {
-  asUnits,
-  hasLostDigits,
-  type ImportRow,
-  lostDigits,
-  type RowFixes,
-  STOCK_BELOW_ZERO,
-} from './rows/row-record'
+import { hasLostDigits, type ImportRow, lostDigits, type RowFixes, STOCK_BELOW_ZERO } from './rows/row-record'
 
 export interface PlannedRow extends JoinedRow {
   /** The variant that has the row's SKU. */
@@ -433,12 +426,12 @@ function withoutOtherCategory(row: JoinedRow, existing: InventoryItem): JoinedRo
   return { ...row, given, record, guessedFrom: undefined }
 }
 
-/** A new phone that is alone with its number: the next ones of its kind have others. */
-function asUnit(row: JoinedRow): JoinedRow {
-  const { barcode, stock } = row.record
-  if (!barcode || !isImei(barcode) || (row.given.has('stock') && stock !== 1)) return row
-  return { ...row, record: { ...row.record, ...asUnits([barcode]), listed_stock: stock } }
-}
+/** What is printed on all of a kind, beside a count of them, is no further piece of goods that have codes of their own. */
+const isOfKind = ({ record, given }: ImportRow, existing: InventoryItem): boolean =>
+  existing.tracking_mode === 'barcode' &&
+  SCANNED.test(record.barcode ?? '') &&
+  given.has('stock') &&
+  record.stock !== 1
 
 const NOT_FOR_SALE = {
   existing: null,
@@ -532,11 +525,12 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
   const shared = sharedCodes(items)
   const pricesOfSizes = pricesSoldAsOne(items)
   const namedBySize = productsNamedBySize(file, existingOf)
+  const asPhone = phoneReader(file)
   /** What rows of the store's own exports change about their products. */
   const editedProducts = new Set<string>()
   return rows.map((readRow, index) => {
     const existing = readRow.role === 'goods' ? existingOf(readRow) : null
-    const row = existing ? withoutOtherCategory(readRow, existing) : asUnit(readRow)
+    const row = existing ? withoutOtherCategory(readRow, existing) : asPhone(readRow)
     const { record, given, role } = row
     const group = groupOf(row)
     const leads = !group || !begunProducts.has(productOf(row))
@@ -565,6 +559,7 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
               (namedBySize.has(existing.product_id) || hasSuppliersName(record, existing))
             ) &&
             !(target === 'stock' && keepsStock({ ...row, existing })) &&
+            !(target === 'barcode' && isOfKind(row, existing)) &&
             differsIn(target, existing),
         )
       : []

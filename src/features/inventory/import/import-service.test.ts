@@ -23,6 +23,7 @@ import {
   unevenCustomFields,
 } from './import-plan.ts'
 import type { ImportRun } from './import-service.ts'
+import { joinPhones } from './rows/phones.ts'
 import type { RowFixes } from './rows/row-record.ts'
 
 let backend: TestBackend
@@ -1290,6 +1291,61 @@ Fuse,,Bakery,9,1,${price},
       ({ sku, stock, tracking_mode }) => `${sku} ${stock} ${tracking_mode}`,
     )
     expect(stocks.sort()).toEqual(['CASE 5 quantity', 'PHONE 2 barcode', 'SOLD 0 quantity'])
+  })
+
+  test('takes rows that are alike but for the IMEI for phones of one product', async () => {
+    const phone = { 'Product Name': 'Phone', SKU: 'PHONE', 'Stock Quantity': 1 }
+    const [first = '', second = '', third = '', fourth = ''] = [
+      '356938035643809',
+      '490154203237518',
+      '352099001761481',
+      '351234098765019',
+    ]
+    const importJoined = async (rows: Cells[]) => {
+      const run = await imported(rows)
+      const file = joinPhones(run.file, run.mappings)
+      const { rows: previewed } = await reading.readImport(
+        { ...run, file },
+        await reading.readStoreCatalogue(shop.id),
+      )
+      await service.runImport({ ...run, file, previewed, actions: overwrite })
+      return previewed.map(({ shownNumber, record, problem }) => [
+        shownNumber,
+        record.scannedBarcodes?.length,
+        problem && 'left out',
+      ])
+    }
+    const list = [
+      { ...phone, Barcode: first, Line: 1 },
+      { SKU: 'CASE', Barcode: '4006381333931', 'Stock Quantity': 5, Line: 2 },
+      { ...phone, Barcode: second, Line: 3 },
+      { ...phone, Barcode: third, Price: 8, Line: 4 },
+    ]
+    expect(await importJoined(list)).toEqual([
+      [2, 2, null],
+      [3, undefined, null],
+      [5, 1, 'left out'],
+    ])
+    // The next delivery, and a count by the barcode that is printed on all of them.
+    await importJoined([
+      { ...phone, Barcode: second },
+      { ...phone, Barcode: fourth },
+    ])
+    await importJoined([{ ...phone, Barcode: '4006381333948', 'Stock Quantity': 9 }])
+    expect((await variants()).map(({ sku, stock }) => `${sku} ${stock}`)).toEqual(['PHONE 3', 'CASE 5'])
+  })
+
+  test.each([
+    ['article numbers of 15 digits', '200100300400022', 1],
+    ['IMEIs that stand for several phones', '490154203237518', 6],
+  ])('keeps counting goods in a list of %s', async (_, Barcode, count) => {
+    await service.runImport(
+      await imported([
+        { Barcode: '356938035643809', 'Stock Quantity': 1 },
+        { Barcode, 'Stock Quantity': count },
+      ]),
+    )
+    expect((await variants()).map(({ tracking_mode }) => tracking_mode)).toEqual(['quantity', 'quantity'])
   })
 
   test('codes that would take the place of a counted stock are a major change', async () => {

@@ -1,8 +1,8 @@
 import { isTotal } from '@/services/products/column-names'
 import { categoryFinder, type NamedCategory } from './columns/category-names'
 import type { ColumnMapping } from './columns/column-mapping'
-import { isImei } from './columns/imei'
 import { type ImportFile, type ImportTarget, isHeadingRow } from './columns/target-fields'
+import { phoneReader } from './rows/phones'
 import { joinProductRows } from './rows/product-rows'
 import { rowReader } from './rows/row-record'
 
@@ -42,10 +42,11 @@ export function missingValues(
       role === 'goods' && !isTotal(record.sku) && !isHeadingRow(file.rows[number - 1] ?? []),
   )
   const usedCategories = new Set(goods.map(({ record }) => record.category_id ?? ''))
+  const asPhone = phoneReader(goods)
   return {
     categories: [...usedCategories].filter((category) => !categoryIds.has(category)),
-    uncounted: goods.filter(({ record, given }) =>
-      given.has('stock') ? (record.stock ?? 0) < 0 : !record.scannedBarcodes && !isImei(record.barcode ?? ''),
+    uncounted: goods.filter((row) =>
+      row.given.has('stock') ? (row.record.stock ?? 0) < 0 : !asPhone(row).record.scannedBarcodes,
     ).length,
   }
 }

@@ -24,6 +24,7 @@ import { type ConflictAction, conflictsOf, defaultAction, type PlannedRow, skuFi
 import { type ImportedProductRef, type ImportOutcome, runImport } from './import-service'
 import { withoutExplanations } from './inventory-template'
 import { readImport, readStoreCatalogue, type StoreCatalogue } from './read-import'
+import { joinPhones } from './rows/phones'
 import type { KnownDetails } from './rows/row-changes'
 import type { RowFixes } from './rows/row-record'
 
@@ -38,6 +39,8 @@ interface ImportResults {
 export interface ImportState {
   step: ImportStep
   file: ImportFile | null
+  /** The file with a row for each phone, once they are joined. */
+  mapped: ImportFile | null
   /** The file before its rows were completed. */
   read: ImportFile | null
   customFields: CustomFieldDefinition[]
@@ -78,6 +81,7 @@ const NO_DETAILS: KnownDetails = {
 const freshState = (): ImportState => ({
   step: 'upload',
   file: null,
+  mapped: null,
   read: null,
   customFields: [],
   mappings: [],
@@ -222,18 +226,21 @@ export function useInventoryImport({ storeId, onImportComplete }: InventoryImpor
         change({ issues })
         return
       }
+      const joined = joinPhones(file, mappings)
       const { rows: plannedRows, details } = await readImport(
-        { storeId, file, mappings, customFields },
+        { storeId, file: joined, mappings, customFields },
         catalogue,
       )
       const conflicts = conflictsOf(plannedRows)
       change({
         issues,
+        file: joined,
+        mapped: file,
         rows: plannedRows,
         details,
         categories: catalogue.categories,
         actions: new Map(conflicts.map((row) => [row.number, defaultAction(row)])),
-        selection: everyRow(file),
+        selection: everyRow(joined),
         step: conflicts.length > 0 ? 'conflicts' : 'preview',
       })
     } catch (error) {
@@ -312,7 +319,7 @@ export function useInventoryImport({ storeId, onImportComplete }: InventoryImpor
     handleImportFileChosen,
     detectSkuConflicts,
     run,
-    goTo: (step: ImportStep) => change({ step }),
+    goTo: (step: ImportStep) => change({ step, ...(step === 'mapping' && { file: state.mapped }) }),
     mapColumn: (target: ImportTarget, header: string) => {
       if (file && read)
         change({ ...chooseColumn(file, read, mappings, [target, header], customFields), issues: [] })

@@ -164,7 +164,7 @@ export function ReturnDetails({ record, details, onExchanged }: ReturnDetailsPro
           />
         </Section>
       )}
-      {isUnsettled && (
+      {isUnsettled && record.customer_id && (
         <div className="flex flex-wrap items-center justify-between gap-3 rounded-lg bg-canvas p-3">
           <div className="min-w-48 flex-1">
             <h3 className="font-medium text-ink">No suitable replacement?</h3>

@@ -62,13 +62,15 @@ function NextStep({ record, onClose }: { record: ReturnView; onClose: () => void
   if (status !== 'approved' || isExchangeOnly || record.credit_offer_status) return null
   return (
     <>
-      <Select
-        aria-label="Process as"
-        className="w-auto"
-        options={PROCESS_TYPES}
-        value={type}
-        onValueChange={(value) => setType(value === 'refund' ? value : 'store_credit')}
-      />
+      {record.customer_id && (
+        <Select
+          aria-label="Process as"
+          className="w-auto"
+          options={PROCESS_TYPES}
+          value={type}
+          onValueChange={(value) => setType(value === 'refund' ? value : 'store_credit')}
+        />
+      )}
       <Button variant="primary" busy={processing.busyId === id} onClick={() => processing.ask({ id, type })}>
         {`Process ${humanizeSnakeCase(type)}`}
       </Button>

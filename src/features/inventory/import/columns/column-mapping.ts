@@ -13,7 +13,7 @@ import {
 import { attributeColumns, isOwnField } from '@/services/products/files/group-by-name'
 import { isPercentage, parseLooseNumber } from '@/services/products/files/loose-number'
 import { completeExport } from '@/services/products/files/shop-exports'
-import { isImei } from './imei'
+import { isImei } from '@/services/products/imei'
 import { numbersOf } from './number-columns'
 import { saleDatesOf, unclearSaleDate } from './sale-dates'
 import {

@@ -70,6 +70,8 @@ export interface ImportFile {
   filename: string
   /** Where a spreadsheet shows each of the rows. */
   rowNumbers?: number[]
+  /** The rows that have the codes of several phones, each of which had its own. */
+  joinedRows?: ReadonlySet<number>
   /** The columns chosen for the names of products and of their sizes, by which these are grouped. */
   nameHeader?: string
   sizeHeader?: string

@@ -330,6 +330,11 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
   )
   const guessed = guessedCategories(rows, words)
   const joined = joinedNames(rows, importing.state)
+  const phones = rows.flatMap(({ number, problem, record, existing }) =>
+    file?.joinedRows?.has(number) && !problem
+      ? `${record.name ?? existing?.name ?? record.sku} (${record.scannedBarcodes?.length})`
+      : [],
+  )
   const grown = grownNames(rows)
   const soldForOther = namesOf(rows, 'isSoldForOther')
   const soldAtCost = namesOf(rows, 'isSoldAtCost')
@@ -430,6 +435,11 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
       {joined.length > 0 && (
         <Notice tone="info" title="Some rows are sizes of one product">
           {`${firstOf(joined)}. To make each row a product of its own, go back and choose no column for Product Group.`}
+        </Notice>
+      )}
+      {phones.length > 0 && (
+        <Notice tone="info" title="Some rows are phones of one product">
+          {`${firstOf(phones)}. They are alike but for the IMEI, and each IMEI is one in stock.`}
         </Notice>
       )}
       {hasRoundedCodes && (

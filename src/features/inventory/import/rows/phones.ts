@@ -1,0 +1,59 @@
+import { parseLooseNumber } from '@/services/products/files/loose-number'
+import { isImei } from '@/services/products/imei'
+import type { ColumnMapping } from '../columns/column-mapping'
+import { type ImportFile, type ImportTarget, shownRowNumber } from '../columns/target-fields'
+import { plain } from './row-changes'
+import { asUnits, type ImportRow } from './row-record'
+
+/**
+ * Makes a new phone's IMEI the code of a single unit, as the next ones of its kind have others. Some lists count several by the
+ * number of one, and others have article numbers of the same length, of which some pass for an IMEI: there it is a barcode.
+ */
+export function phoneReader(rows: readonly ImportRow[]): <Row extends ImportRow>(row: Row) => Row {
+  const areOfPhones = rows.every(({ record: { barcode, stock = 0 }, given }) => {
+    const isCountedTogether = given.has('stock') && stock > 1
+    return !/^\d{15}$/.test(barcode ?? '') || (isImei(barcode ?? '') && !isCountedTogether)
+  })
+  return (row) => {
+    const { barcode, stock } = row.record
+    if (!areOfPhones || !barcode || !isImei(barcode) || (row.given.has('stock') && stock !== 1)) return row
+    return { ...row, record: { ...row.record, ...asUnits([barcode]), listed_stock: stock } }
+  }
+}
+
+/** Many a list has a row for each phone. Those that are alike but for the IMEI become one row, with the codes of all. */
+export function joinPhones(file: ImportFile, mappings: readonly ColumnMapping[]): ImportFile {
+  const headerOf = (target: ImportTarget) =>
+    mappings.find(({ targetField }) => targetField === target)?.sourceField
+  const columnOf = (target: ImportTarget) => file.headers.indexOf(headerOf(target) || '\n')
+  const [sku, barcode, stock] = [columnOf('sku'), columnOf('barcode'), columnOf('stock')]
+  // With its IMEI for a SKU, each phone is a product of its own.
+  if (barcode < 0 || barcode === sku) return file
+  // Others may number the lines.
+  const used = new Set(mappings.map(({ targetField }) => columnOf(targetField)))
+  const alike = new Map<string, number[]>()
+  for (const [at, cells] of file.rows.entries()) {
+    const count = cells[stock]?.trim()
+    const isSingle = !count || parseLooseNumber(count) === 1
+    const isPhone = isSingle && plain(cells[sku]) !== '' && isImei(cells[barcode]?.trim() ?? '')
+    const texts = [...used].map((column) => column !== barcode && plain(cells[column]))
+    const key = isPhone ? JSON.stringify(texts) : `${at}`
+    if (!alike.get(key)?.push(at)) alike.set(key, [at])
+  }
+  const groups = [...alike.values()]
+  if (groups.length === file.rows.length) return file
+  return {
+    ...file,
+    rows: groups.map(([first = 0, ...others]) => {
+      const cells = file.rows[first] ?? []
+      if (others.length === 0) return cells
+      const codes = new Set([first, ...others].map((at) => file.rows[at]?.[barcode]?.trim()))
+      const count = cells[stock]?.trim() && String(codes.size)
+      return cells.map((cell, column) =>
+        column === barcode ? [...codes].join(', ') : (column === stock && count) || cell,
+      )
+    }),
+    rowNumbers: groups.map(([first = 0]) => shownRowNumber(file, first + 1)),
+    joinedRows: new Set(groups.flatMap((group, at) => (group.length > 1 ? at + 1 : []))),
+  }
+}
