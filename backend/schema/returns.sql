@@ -119,10 +119,11 @@ create view returns_list with (security_invoker = true) as
 select r.id, r.store_id, r.environment, r.return_number, coalesce(r.channel, 'pos') as channel, r.return_type,
   r.reason_code, r.status, r.total_return_amount, r.credit_offer_status, r.return_date, r.created_at,
   exists (select from refunds f where f.return_id = r.id and f.sent_at is null) as has_unsent_refund,
-  -- For whoever counts a drawer: what left it, and who paid that.
-  case when r.refund_method <> 'store_credit' then r.refund_amount - r.gift_card_refund - coalesce((
-    select sum(f.amount) from refunds f where f.return_id = r.id
-      and not (f.sent_at is not null and (f.in_cash or lower(f.provider) = 'cash' and not f.by_transfer))), 0)
+  -- For whoever counts a drawer: what left it, and who paid that. Old returns by card noted no refund.
+  case when lower(r.refund_method) = 'cash' or exists (select from refunds f where f.return_id = r.id)
+    then r.refund_amount - r.gift_card_refund - coalesce((
+      select sum(f.amount) from refunds f where f.return_id = r.id
+        and not (f.sent_at is not null and (f.in_cash or lower(f.provider) = 'cash' and not f.by_transfer))), 0)
     end as cash_refund,
   coalesce((select max(f.sent_by) from refunds f where f.return_id = r.id and (f.in_cash or lower(f.provider) = 'cash')),
     r.processed_by) as cash_paid_by,

@@ -134,7 +134,7 @@ test('whoever deletes an invoice hears of the payment that a colleague records m
   const collections = () => connect(keys().service).from('collections')
   const owed = { store_id: store.id, amount: 100, due_date: '2999-01-01', description: 'Repair' }
   await collections()
-    .insert({ ...owed, issue_date: '2026-11-10' })
+    .insert({ ...owed, issue_date: '2000-01-10' })
     .throwOnError()
   await signIn(page, store, '/collections')
   await press(page, 'Delete Collection')

@@ -660,6 +660,12 @@ test('a refund of a card payment says where the money is until staff have sent i
   await markRefundSent(id, { id: refund?.id ?? '', isSent: true })
   expect(await refunds()).toMatchObject([{ sent_at: expect.any(String), sent_by: expect.any(String) }])
   expect(await isListed()).toBe(false)
+
+  // As before refunds were noted.
+  await sql('delete from refunds where store_id = $1', id)
+  expect((await returns.listReturns(id, { ...PAGE, filters: ANY_RETURN })).rows).toMatchObject([
+    { cash_refund: null },
+  ])
 })
 
 test('a refund and a payment without a sale say what they are in the currency that the provider charged', async () => {
