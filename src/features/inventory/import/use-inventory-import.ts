@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { parseCsvText, readTextFile } from '@/foundation/files/parse-csv'
 import { DEFAULT_STORE_TIME_ZONE } from '@/foundation/locale/default-time-zone'
+import { useCurrentStore } from '@/foundation/store/use-store'
 import { formatCount } from '@/foundation/text/plural'
 import { type CustomFieldDefinition, getCustomFieldsForEntity } from '@/services/custom-fields'
 import { completeExport } from '@/services/products/files/shop-exports'
@@ -128,7 +129,11 @@ function summaryOf(outcome: ImportOutcome): string | null {
 }
 
 /** The state in which the columns of a file are mapped; null if it has none. */
-async function readImportFile(storeId: string, chosenFile: File): Promise<ImportState | null> {
+async function readImportFile(
+  storeId: string,
+  chosenFile: File,
+  sellsWholesale: boolean,
+): Promise<ImportState | null> {
   const [text, customFields, taxes] = await Promise.all([
     readTextFile(chosenFile),
     getCustomFieldsForEntity(storeId, 'products').catch(() => []),
@@ -137,13 +142,14 @@ async function readImportFile(storeId: string, chosenFile: File): Promise<Import
   const read = withoutExplanations({ ...parseCsvText(text), filename: chosenFile.name })
   const file = completeExport(read, ownFieldsOf(customFields))
   if (file.headers.length === 0) return null
+  const addsTax = usualTaxRate(taxes) > 0 && !taxes?.prices_include_tax
   return {
     ...freshState(),
     step: 'mapping',
     file,
     read,
     customFields,
-    mappings: buildInitialMappings(file, customFields, usualTaxRate(taxes) > 0 && !taxes?.prices_include_tax),
+    mappings: buildInitialMappings(file, customFields, addsTax, sellsWholesale),
   }
 }
 
@@ -180,6 +186,7 @@ export interface InventoryImportOptions {
 /** The import flow, from choosing a file to writing the catalogue. */
 export function useInventoryImport({ storeId, onImportComplete }: InventoryImportOptions) {
   const { notifyError, notifyInfo, notifyWarning } = useNotify()
+  const sellsWholesale = useCurrentStore().store?.b2b_enabled === true
   const [state, setState] = useState(freshState)
   const change = (changes: Partial<ImportState>) => setState((now) => ({ ...now, ...changes }))
   const { file, read, mappings, customFields, rows, selection, actions, groups } = state
@@ -196,7 +203,7 @@ export function useInventoryImport({ storeId, onImportComplete }: InventoryImpor
   async function handleImportFileChosen(chosenFile: File) {
     change({ busy: true })
     try {
-      const mappingState = await readImportFile(storeId, chosenFile)
+      const mappingState = await readImportFile(storeId, chosenFile, sellsWholesale)
       if (mappingState) {
         setState(mappingState)
         if (!mappingState.mappings.some(({ sourceField }) => sourceField)) {

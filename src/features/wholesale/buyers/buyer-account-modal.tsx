@@ -143,6 +143,7 @@ export function BuyerAccountModal({
           name="credit_limit"
           label="Credit limit"
           disabled={values.payment_terms === 'prepaid'}
+          hint={values.payment_terms === 'prepaid' ? undefined : 'At 0, their orders on terms are refused.'}
         />
       </div>
       <CheckboxField form={form} name="tax_exempt" label="Tax exempt" />

@@ -164,6 +164,16 @@ describe('finding columns', () => {
     },
   )
 
+  test.each([
+    ['a shop’s supplier asks', false, { cost_price: 'Trade price', price: 'RRP' }],
+    ['a wholesaler’s buyers pay', true, { price: 'RRP' }],
+  ])('the trade price beside a recommended one is what %s', (_, sellsWholesale, expected) => {
+    const { sku: _sku, ...others } = taken(
+      buildInitialMappings(file(['SKU', 'Trade price', 'RRP'], ['A', '5', '10']), [], false, sellsWholesale),
+    )
+    expect(others).toEqual(expected)
+  })
+
   test.each<[string[], string[], string[], Record<string, string>, string[]?]>([
     // Several numbers may be the stock.
     [['Qty on shelf', 'Qty in back', 'Total qty'], ['4', '6', '10'], ['2', '3', '5'], {}, ['stock']],

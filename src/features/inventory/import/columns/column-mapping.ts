@@ -405,6 +405,7 @@ export function buildInitialMappings(
   file: ImportFile,
   customFields: readonly CustomFieldDefinition[],
   addsTax = false,
+  sellsWholesale = false,
 ): ColumnMapping[] {
   const { headers } = file
   const samples = samplesOf(file)
@@ -487,8 +488,9 @@ export function buildInitialMappings(
     ![RECOMMENDED, OWN_PRICE].some((names) => names.test(headerWords(price ?? ''))) &&
     headers.some((header, column) => RECOMMENDED.test(headerWords(header)) && samples[column]?.length)
   const hasOnlyTradePrice = isTradePrice(matchOf('cost_price')?.header)
-  /** Beside a recommended price, or none, it is a supplier's. */
-  const asksForCost = hasOnlyTradePrice && price !== undefined && !SUPPLIERS_ADVICE.test(headerWords(price))
+  /** Beside a recommended price, or none, it is a supplier's, but a wholesaler has both for its own buyers. */
+  const asksForCost =
+    hasOnlyTradePrice && price !== undefined && (sellsWholesale || !SUPPLIERS_ADVICE.test(headerWords(price)))
   const hasSaleDates = saleDatesOf(file).columns.some((column) => samples[column]?.length)
   const mapped = (sourceField = '') => ({
     sourceField,
