@@ -1332,12 +1332,18 @@ test('an offer is mailed later when the mail server was down, and a declined one
   expect(await books()).toMatchObject({ 1002: -55 })
 })
 
-test('a customer who never answers an offer can be refunded, which withdraws it', async () => {
-  const { id, onlineReturn, books, offerToken } = await setUp()
-  const returnId = await onlineReturn()
+/** A return of an online order whose customer was offered store credit. */
+async function offerCredit() {
+  const shop = await setUp()
+  const returnId = await shop.onlineReturn()
   await runJobs(backend)
-  await decide.approveReturn(id, returnId)
-  await decide.offerStoreCredit(id, returnId)
+  await decide.approveReturn(shop.id, returnId)
+  await decide.offerStoreCredit(shop.id, returnId)
+  return { ...shop, returnId }
+}
+
+test('a customer who never answers an offer can be refunded, which withdraws it', async () => {
+  const { id, returnId, books, offerToken } = await offerCredit()
   expect(await decide.processReturn(id, returnId, 'refund')).toMatchObject({ refund_amount: 55 })
   await expect(credits.openCreditOffer(offerToken(), 'accept')).rejects.toMatchObject({
     code: 'invalid_token',
@@ -1346,11 +1352,7 @@ test('a customer who never answers an offer can be refunded, which withdraws it'
 })
 
 test('nobody accepts credit of a suspended store, but they can still ask for the money', async () => {
-  const { id, onlineReturn, books, offerToken } = await setUp()
-  const returnId = await onlineReturn()
-  await runJobs(backend)
-  await decide.approveReturn(id, returnId)
-  await decide.offerStoreCredit(id, returnId)
+  const { id, books, offerToken } = await offerCredit()
   await sql('update stores set is_active = false where id = $1', id)
   await expect(credits.openCreditOffer(offerToken(), 'accept')).rejects.toMatchObject({ code: 'conflict' })
   expect(await books()).toEqual({})
