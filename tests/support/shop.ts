@@ -83,8 +83,17 @@ export async function lastSale({ client, id }: FreshStore) {
 }
 
 export async function expectStock({ client }: FreshStore, { variant }: Shelved, stock: number) {
-  const { data } = await client.from('inventory_tracking').select('stock').eq('variant_id', variant).single()
-  expect(data?.stock).toBe(stock)
+  // The page shows a new stock before it is saved.
+  await expect
+    .poll(async () => {
+      const { data } = await client
+        .from('inventory_tracking')
+        .select('stock')
+        .eq('variant_id', variant)
+        .single()
+      return data?.stock
+    })
+    .toBe(stock)
 }
 
 /** Takes somebody on, who may do no more than anybody in that role. */
