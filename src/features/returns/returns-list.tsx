@@ -108,7 +108,7 @@ export function ReturnsList({ returns, onViewDetails }: ReturnsListProps) {
               <>
                 <p className="font-medium text-ink">{formatPrice(row.total_return_amount)}</p>
                 {row.cash_refund !== null && row.cash_refund > 0 && (
-                  <p className="wrap-anywhere text-ink-soft text-xs">
+                  <p className="ml-auto max-w-36 whitespace-normal wrap-anywhere text-ink-soft text-xs">
                     {`${formatPrice(row.cash_refund)} in cash${row.cash_paid_by ? ` by ${row.cash_paid_by}` : ''}`}
                   </p>
                 )}
