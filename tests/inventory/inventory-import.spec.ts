@@ -13,6 +13,15 @@ async function choose(page: Page, text: string): Promise<void> {
   await expect(dialog(page)).toContainText('(shop.csv)')
 }
 
+const preview = (page: Page) => dialog(page).getByRole('button', { name: 'Preview Import' }).click()
+
+/** Goes back to the columns, takes another one for a field, and previews the import again. */
+async function chooseAnother(page: Page, field: string, column: string): Promise<void> {
+  await dialog(page).getByRole('button', { name: 'Back', exact: true }).click()
+  await dialog(page).getByLabel(field, { exact: true }).selectOption(column)
+  await preview(page)
+}
+
 const MESSY = `Item,SKU,Cat,Selling Price,Cost,Qty,Handle,Option
 Desk Lamp,DL-1,Home Decor,KES 2.500,1000,4,,
 Tea Towel,TT-S,kitchen,300,100,9,towel,Small
@@ -26,11 +35,11 @@ test('a messy file: mistakes are pointed out, mended and imported in a second pa
   await signIn(page, store, '/inventory')
   await choose(page, MESSY)
   await expect(dialog(page).getByLabel('Variant Name')).toHaveValue('Option')
-  await dialog(page).getByRole('button', { name: 'Preview Import' }).click()
+  await preview(page)
   await expect(dialog(page)).toContainText('"KES 2.500" can be read in two ways')
   await expectAccessible(page)
   await dialog(page).getByLabel('What does "KES 2.500" mean?').selectOption(',')
-  await dialog(page).getByRole('button', { name: 'Preview Import' }).click()
+  await preview(page)
   await expect(dialog(page).getByLabel('Import Summary')).toContainText('3 selected rows will fail')
   await dialog(page).getByLabel('Show only rows that are left out').check()
   const failing = dialog(page).getByRole('table', { name: 'Rows of the file' }).getByRole('row')
@@ -94,16 +103,11 @@ Shirt,S,S-S,Books,800,400,5,6.001E+12
 Shirt,M,S-M,Books,900,400,6,6.001E+12
 `,
   )
-  const preview = dialog(page).getByRole('button', { name: 'Preview Import' })
-  await preview.click()
+  await preview(page)
   await expect(dialog(page)).toContainText('Barcodes have lost their last digits')
-  await dialog(page).getByRole('button', { name: 'Back', exact: true }).click()
-  await dialog(page).getByLabel('Barcode', { exact: true }).selectOption('')
-  await preview.click()
+  await chooseAnother(page, 'Barcode', '')
   await expect(dialog(page)).toContainText('Some rows are sizes of one productShirt.')
-  await dialog(page).getByRole('button', { name: 'Back', exact: true }).click()
-  await dialog(page).getByLabel('Product Group').selectOption('')
-  await preview.click()
+  await chooseAnother(page, 'Product Group', '')
   await expect(dialog(page).getByLabel('Import Summary')).toContainText('2 new products will be created')
   await expect(dialog(page)).not.toContainText('sizes of one product')
   await dialog(page).getByRole('button', { name: 'Import Products' }).click()
@@ -122,16 +126,11 @@ test('a list with a row for each phone makes one product, or one of each with it
     page,
     `Name,SKU,Category,Price,Cost,Barcode\n${phone('356938035643809')}${phone('490154203237518')}`,
   )
-  const preview = dialog(page).getByRole('button', { name: 'Preview Import' })
-  await preview.click()
+  await preview(page)
   await expect(dialog(page)).toContainText('Some rows are phones of one productPixel (2).')
-  await dialog(page).getByRole('button', { name: 'Back', exact: true }).click()
-  await dialog(page).getByLabel('SKU', { exact: true }).selectOption('Barcode')
-  await preview.click()
+  await chooseAnother(page, 'SKU', 'Barcode')
   await expect(dialog(page).getByLabel('Import Summary')).toContainText('2 new products will be created')
-  await dialog(page).getByRole('button', { name: 'Back', exact: true }).click()
-  await dialog(page).getByLabel('SKU', { exact: true }).selectOption('SKU')
-  await preview.click()
+  await chooseAnother(page, 'SKU', 'SKU')
   await dialog(page).getByRole('button', { name: 'Import Products' }).click()
   await dialog(page).getByRole('button', { name: 'Done' }).click()
   const { data } = await store.client.from('inventory_view').select('sku, stock').eq('store_id', store.id)
@@ -150,7 +149,7 @@ test("a supplier's list says which of its goods the store doesn't sell, and coun
   await signIn(page, store, '/inventory')
   await choose(page, `EAN,Article,Price\n${mug},Mug,950\n${pot},Pot,1200\n${urn},Urn,ask\n`)
   await dialog(page).getByLabel('SKU', { exact: true }).selectOption('EAN')
-  await dialog(page).getByRole('button', { name: 'Preview Import' }).click()
+  await preview(page)
   await dialog(page).getByRole('button', { name: 'Overwrite All Duplicates' }).click()
   await dialog(page).getByRole('button', { name: 'Continue to Preview' }).click()
   await dialog(page).getByRole('button', { name: 'Import Products' }).click()
@@ -169,7 +168,7 @@ test('five thousand rows go in with the dialog closed, and the two that do not a
   rows[4999] = 'Jar,J-Y,Books,100,40,-5'
   await signIn(page, store, '/inventory')
   await choose(page, ['Name,SKU,Category,Price,Cost,Qty', ...rows].join('\n'))
-  await dialog(page).getByRole('button', { name: 'Preview Import' }).click()
+  await preview(page)
   await dialog(page).getByLabel('Show only rows that are left out').check()
   await expect(dialog(page).locator('tbody tr')).toHaveText([/^1235 .*"Boks"/, /^5001 .*below 0/])
   await dialog(page).getByRole('button', { name: 'Import Products' }).click()
@@ -216,12 +215,12 @@ test('an exported catalogue comes back unchanged, and edited it changes just tha
   const text = await readFile(await (await download).path(), 'utf8')
 
   await choose(page, text)
-  await dialog(page).getByRole('button', { name: 'Preview Import' }).click()
+  await preview(page)
   await expect(dialog(page).getByLabel('Import Summary')).toContainText('3 products already up to date')
   await dialog(page).getByRole('button', { name: 'Close' }).click()
 
   await choose(page, text.replace('9.5,', '12,').replace('SN-7A,', 'SN-7A, SN-7B'))
-  await dialog(page).getByRole('button', { name: 'Preview Import' }).click()
+  await preview(page)
   await expect(dialog(page)).toContainText('We found 2 products')
   await expect(dialog(page).getByRole('region', { name: 'Row 2: - cup, small' })).toContainText(
     'Major Changes',
