@@ -20,7 +20,8 @@ $$;
 
 /** A name as most people type it: "joao" for João. */
 create function app.typed_name(name text) returns text language sql immutable as $$
-  select translate(lower(name), 'àáâãäåçèéêëìíîïñòóôõöøùúûüýÿ', 'aaaaaaceeeeiiiinoooooouuuuyy')
+  select translate(lower(name), 'àáâãäåāăąçćčďđèéêëēėęěğģìíîïīįľłļñńňņòóôõöøōőřŕśšşșťţțùúûüūůűųýÿźžż',
+    'aaaaaaaaacccddeeeeeeeeggiiiiiilllnnnnoooooooorrsssstttuuuuuuuuyyzzz')
 $$;
 
 /** Who has bought from a store and has this in their name, among all stores' customers. */
