@@ -20,8 +20,8 @@ $$;
 
 /** A name as most people type it: "joao" for João. Most names have nothing to replace, and a store has thousands. */
 create function app.typed_name(name text) returns text language sql immutable as $$
-  select case when octet_length(name) = length(name) then lower(name) else translate(
-    normalize(regexp_replace(normalize(lower(name), NFD), '[\u0300-\u036f]', '', 'g'), NFC), 'øłđ', 'old') end
+  select case when octet_length(name) = length(name) then lower(name) else lower(translate(
+    normalize(regexp_replace(normalize(name, NFD), '[\u0300-\u036f]', '', 'g'), NFC), 'øłđØŁĐ', 'oldold')) end
 $$;
 
 /** Who has bought from a store and has this in their name, among all stores' customers. */
