@@ -1143,7 +1143,7 @@ begin
   into method, reference from sales s where s.id = purchase.sale_id;
   method := coalesce(method, o.payment_method, 'bank');
   provider := method;
-  if request.online_order_id is not null or o.marketplace_order_group_id is null then
+  if request.online_order_id is not null or app.is_paid_to_platform(o) is not true then
     provider := coalesce(app.order_provider(o), method);
     reference := coalesce(o.payment_reference, reference);
   else
