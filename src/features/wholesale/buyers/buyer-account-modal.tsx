@@ -164,7 +164,7 @@ export function BuyerAccountModal({
         hint={[
           'Controls whether this buyer pays now or on terms when placing an order directly. "Use store default" follows your store-wide setting.',
           account &&
-            'To take no more orders from them, delete them under Customers: “Inactive” there ends none.',
+            'To take no more orders from them, delete their customer record: switching it to “Inactive” isn’t enough.',
         ]
           .filter(Boolean)
           .join(' ')}
