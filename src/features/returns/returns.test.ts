@@ -1090,6 +1090,25 @@ test('an even exchange moves both stocks and no cash; its replacement is refunde
   expect(await books()).toMatchObject({ 1001: -55, 2101: 5 })
 })
 
+test('the store itself refunds the replacement for goods of an order that the platform was paid for', async () => {
+  const { id, stock, onlineReturn, approved } = await setUp()
+  const mug = await stock('Mug', 50)
+  const exchange = await onlineReturn()
+  await sql(
+    `update online_orders set paid_to_platform = true, payment_reference = 'MKT-1' where store_id = $1`,
+    id,
+  )
+  await decide.approveReturn(id, exchange)
+  const { sale_id } = await decide.processExchange(id, exchange, [{ variant_id: mug, quantity: 1 }])
+  const returnId = await approved(sale_id)
+  expect(await decide.previewReturn(id, returnId)).toMatchObject({ amount: 55, providers: ['bank'] })
+  await decide.processReturn(id, returnId, 'refund')
+  // The platform's payment processor knows the reference, and not the store.
+  expect(
+    await sql('select provider, by_platform, reference from refunds where return_id = $1', returnId),
+  ).toEqual([{ provider: 'bank', by_platform: false, reference: null }])
+})
+
 test('a large cart can be exchanged again and again, and refunded after all', async () => {
   const { id, stock, sell, approved, books } = await setUp()
   const goods: { variant_id: string; quantity: number }[] = []
@@ -1596,10 +1615,18 @@ test('lists find by customer, reason, sale and total, and only for those who han
   const bought = [iron, await stock('Toaster', 200)].map((variant_id) => ({ variant_id, quantity: 1 }))
   const ironSale = await sell(bought, 550)
   await sql(
-    `update products set name = 'Steam iron 220.0' where id = (select product_id from product_variants where id = $1)`,
+    `update products set name = 'Água steam-iron 220.0' where id = (select product_id from product_variants where id = $1)`,
     iron,
   )
-  for (const goods of ['iron', '6001234567890', '0614141000005', 'steam i', 'IRON 220'])
+  for (const goods of [
+    'iron',
+    '6001234567890',
+    '0614141000005',
+    'steam i',
+    'IRON 220',
+    'agua',
+    'ÁGUA steamiron',
+  ])
     expect(await findSalesToReturn(id, goods)).toMatchObject({ total: 1, rows: [{ id: ironSale }] })
   expect(await findSalesToReturn(id, 'team')).toMatchObject({ total: 0 })
   // The phones were sold for that, the iron is only named so. Without its point, the number could be part of a sale's id.
