@@ -1975,7 +1975,7 @@ export interface Database {
   has_place: boolean; has_delivery_prices: boolean; has_hours: boolean
   rejected_items: { product_id: string; name: string; reason: string | null; is_under_review: boolean }[]
 } }
-      merchant_open_business: { Args: { p_store_id: string | null }; Returns: { orders_to_ship: number; wholesale_orders: number; booked_ads: number; owed: { currency: string; amount: number }[] } }
+      merchant_open_business: { Args: { p_store_id: string | null }; Returns: { orders_to_ship: number; returns: number; wholesale_orders: number; booked_ads: number; owed: { currency: string; amount: number }[] } }
       mint_operator_key: { Args: { p_key_hash: string | null; p_environment: string | null; p_name?: string | null }; Returns: string }
       offer_store_credit: { Args: { p_return_id: string | null; p_store_id: string | null; p_amount?: number | null; p_actor?: string | null }; Returns: undefined }
       operator_audit_stats: { Args: { p_today: string | null; p_week: string | null }; Returns: ({ total_entries: number | null; today: number | null; last_7d: number | null; distinct_actors: number | null })[] }
