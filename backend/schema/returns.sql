@@ -125,8 +125,10 @@ select r.id, r.store_id, r.environment, r.return_number, coalesce(r.channel, 'po
       select sum(f.amount) from refunds f where f.return_id = r.id
         and not (f.sent_at is not null and (f.in_cash or lower(f.provider) = 'cash' and not f.by_transfer))), 0)
     end as cash_refund,
-  coalesce((select max(f.sent_by) from refunds f where f.return_id = r.id and (f.in_cash or lower(f.provider) = 'cash')),
-    r.processed_by) as cash_paid_by,
+  coalesce((
+    select string_agg(distinct coalesce(f.sent_by, r.processed_by), ', ') from refunds f
+    where f.return_id = r.id and f.sent_at is not null and (f.in_cash or lower(f.provider) = 'cash' and not f.by_transfer)
+  ), r.processed_by) as cash_paid_by,
   r.customer_id, c.name as customer_name,
   -- The list shows "wrong_size" as "Wrong Size", so both are found.
   concat_ws(E'\n', r.return_number, c.name collate "default", r.reason_description, r.reason_code,
@@ -781,11 +783,13 @@ begin
 end $$;
 
 /**
- * Authorises the caller and locks an open return. One that waits for its customer is refused, or its offer withdrawn. One
- * that ended because all its items were rejected can be opened again, but not if its order was cancelled.
+ * Authorises the caller and locks an open return. One that waits for its customer is refused, unless its offer is withdrawn
+ * or stays as it is. One that ended because all its items were rejected can be opened again, but not if its order was
+ * cancelled.
  */
 create function app.open_return(
-  store uuid, return_key uuid, withdraws_offer boolean default false, reopens boolean default false
+  store uuid, return_key uuid, withdraws_offer boolean default false, reopens boolean default false,
+  keeps_offer boolean default false
 ) returns returns language plpgsql set search_path = public as $$
 declare
   request returns;
@@ -798,7 +802,7 @@ begin
     and not exists (select from online_orders where id = request.online_order_id and order_status = 'cancelled')) then
     raise exception 'This return is already %.', request.status;
   end if;
-  if request.credit_offer_status = 'pending' then
+  if request.credit_offer_status = 'pending' and not keeps_offer then
     if not withdraws_offer then
       raise exception 'Store credit was offered for this return. Wait for the customer''s answer, or refund it.';
     end if;
@@ -874,11 +878,14 @@ begin
 end $$;
 select app.callable('reject_return_item');
 
-/** In which condition goods come back online is seen only once they arrive, which is after they were approved. */
+/**
+ * In which condition goods come back online is seen only once they arrive, which is after they were approved, and may be
+ * after store credit was offered: accepting it puts what is sellable in stock.
+ */
 create function set_return_item_condition(p_return_id uuid, p_store_id uuid, p_item_id uuid, p_condition text) returns void
 language plpgsql security definer set search_path = public as $$
 begin
-  perform app.open_return(p_store_id, p_return_id);
+  perform app.open_return(p_store_id, p_return_id, keeps_offer => true);
   update return_items set condition = p_condition where id = p_item_id and return_id = p_return_id;
   if not found then raise exception 'This item is not part of the return.'; end if;
 end $$;
@@ -1543,7 +1550,9 @@ begin
   if not found then return; end if;
   -- Nobody could spend it there. The offer stays open for when the store is active again.
   if accepts and not app.is_open(request.store_id) then raise exception 'This store is suspended.'; end if;
-  if accepts then perform app.issue_return_credit(request);
+  if accepts then
+    perform app.issue_return_credit(request);
+    perform app.enqueue('returns.mail-credit', jsonb_build_object('returnId', request.id), store => request.store_id);
   else perform app.notify(request.store_id, 'store_credit_declined', request.id);
   end if;
 end $$;
