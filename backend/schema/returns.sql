@@ -592,10 +592,16 @@ begin
   if app.is_order_refunded(request) then raise exception 'This order was already refunded.'; end if;
 end $$;
 
-/** Whom to write to about a return; no row without an e-mail address. */
+/**
+ * Whom to write to about a return; no row without an e-mail address. Stores delete customers, also those whose orders may
+ * still come back: these are written to as on their order.
+ */
 create function app.return_recipient(request returns) returns table (email text, name text)
 language sql stable set search_path = public as $$
   select trim(c.email), c.name::text from customers c where c.id = request.customer_id and trim(c.email) <> ''
+  union all
+  select trim(o.customer_email), coalesce(nullif(trim(o.customer_name), ''), 'there') from online_orders o
+  where o.id = request.online_order_id and request.customer_id is null and trim(o.customer_email) <> ''
 $$;
 
 /** What a return is about, one item a line, for a mail. Rejected items are left out, unless all are. */
@@ -1527,7 +1533,7 @@ begin
   if amount <= 0 or round(p_amount, 2) <> amount then
     raise exception 'The approved items come to %.', app.money_text(p_store_id, amount);
   end if;
-  if not exists (select from app.return_recipient(request)) then
+  if request.customer_id is null or not exists (select from app.return_recipient(request)) then
     raise exception 'An offer needs a customer with an e-mail address.';
   end if;
   update returns set credit_offer_status = 'pending', credit_offer_amount = amount where id = request.id;

@@ -1297,6 +1297,16 @@ test('credit offered on an online return is accepted once by the mailed link', a
   expect(mails().at(-1)?.text).toContain('We issued $55.00 of store credit in your name.')
 })
 
+test('who bought online is written to as on their order when the store has deleted them as a customer', async () => {
+  const { id, customer, onlineReturn, mails } = await setUp()
+  await sql('update customers set deleted_at = now() where id = $1', customer)
+  const returnId = await onlineReturn()
+  await sql('update online_orders set customer_email = $2 where store_id = $1', id, `${id}@example.test`)
+  expect(await decide.approveReturn(id, returnId)).toEqual({ isNotified: true })
+  expect(mails().at(-1)?.text).toContain('Hello there,')
+  await expect(decide.offerStoreCredit(id, returnId)).rejects.toThrow('needs a customer')
+})
+
 test('store credit is spent at the till from a gift card, and only once', async () => {
   const { id, customer, kettle, onlineReturn, sell, books } = await setUp()
   const returnId = await onlineReturn()
@@ -1366,7 +1376,7 @@ test('goods that arrive damaged after credit was offered stay out of stock once 
   await decide.setReturnItemCondition(id, returnId, item, 'damaged')
   expect(await credits.openCreditOffer(offerToken(), 'accept')).toMatchObject({ status: 'accepted' })
   expect(await stockOf(kettle)).toBe(8)
-  const [seen] = await sql(
+  const [seen] = await sql<{ order: object }>(
     'select app.shopper_order(o) as order from online_orders o where store_id = $1',
     id,
   )
