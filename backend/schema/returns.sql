@@ -1558,7 +1558,14 @@ begin
   if accepts and not app.is_open(request.store_id) then raise exception 'This store is suspended.'; end if;
   if accepts then
     perform app.issue_return_credit(request);
-    perform app.enqueue('returns.mail-credit', jsonb_build_object('returnId', request.id), store => request.store_id);
+    -- What staff process, their page has mailed.
+    perform app.queue_customer_message(r.store_id, jsonb_build_object('to', c.email, 'orderId', r.online_order_id,
+      'subject', format('Your return %s was processed', r.return_number),
+      'text', jsonb_build_array(format('Hello %s,', c.name),
+        format('We issued %s of store credit in your name. To spend it in our shop, ask for it on a gift card.',
+          app.money_text(r.store_id, r.refund_amount)),
+        app.return_lines_text(r.id))))
+    from returns r, app.return_recipient(r) c where r.id = return_key and r.channel = 'online';
   else perform app.notify(request.store_id, 'store_credit_declined', request.id);
   end if;
 end $$;

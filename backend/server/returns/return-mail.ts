@@ -81,7 +81,7 @@ const TEMPLATES = {
   },
 } satisfies Record<string, Template>
 
-export type ReturnMailType = keyof typeof TEMPLATES
+type ReturnMailType = keyof typeof TEMPLATES
 
 /** Recipient and amounts are read from the return. Returns whether there was a mail to send. */
 export async function sendReturnMail(
