@@ -62,7 +62,13 @@ export function ConfirmDialog({ request, onSettle }: ConfirmDialogProps) {
       footer={
         <>
           <Button onClick={() => onSettle(false)}>{cancelLabel}</Button>
-          <Button data-autofocus variant={tone} onClick={() => onSettle(true)}>
+          <Button
+            data-autofocus
+            variant={tone}
+            // A key that is held since it opened the question would answer it unread.
+            onKeyDown={(event) => event.repeat && event.preventDefault()}
+            onClick={() => onSettle(true)}
+          >
             {confirmLabel}
           </Button>
         </>

@@ -55,7 +55,15 @@ export function PromptDialog({ request, onSettle }: PromptDialogProps) {
       }
     >
       <Field label={label ?? title} hideLabel={!label} required={required}>
-        {multiline ? <Textarea rows={4} {...field} /> : <Input {...field} />}
+        {multiline ? (
+          <Textarea rows={4} {...field} />
+        ) : (
+          // A key that is held since it opened the dialog would send it unread.
+          <Input
+            {...field}
+            onKeyDown={(event) => event.key === 'Enter' && event.repeat && event.preventDefault()}
+          />
+        )}
       </Field>
     </DraftDialog>
   )

@@ -48,6 +48,18 @@ test.each<[string, () => Promise<void>, boolean]>([
   expect(document.querySelector('[role=alertdialog]')).toBeNull()
 })
 
+test('Enter that is held since it opened a question gives no answer', async () => {
+  const { confirm, prompt } = await renderAsker()
+  const enter = { key: 'Enter', bubbles: true, cancelable: true }
+  const isTaken = (repeat: boolean) =>
+    document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { ...enter, repeat }))
+  await ask(() => confirm({ title: 'Remove it?' }))
+  expect([isTaken(true), isTaken(false)]).toEqual([false, true])
+  await click('button', 'Cancel')
+  await ask(() => prompt({ title: 'Reason' }))
+  expect([isTaken(true), isTaken(false)]).toEqual([false, true])
+})
+
 test('a newer question takes the place of an open one, which counts as declined', async () => {
   const { confirm } = await renderAsker()
   const first = await ask(() => confirm({ title: 'First?', message: '' }))

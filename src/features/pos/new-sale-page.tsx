@@ -48,7 +48,7 @@ function NewSale() {
   const { formatPrice } = useCurrency()
   const { mayOpen } = usePermissions()
   const { catalogue, products } = useProducts()
-  const { message, showMessage, refuse, isOpen } = useMessage()
+  const { message, showMessage, isOpen } = useMessage()
   const { notifyWarning } = useNotify()
   const [unscanned, setUnscanned] = useState<string | null>(null)
   const [lookupOpen, setLookupOpen] = useState(false)
@@ -57,7 +57,7 @@ function NewSale() {
   const cart = useCart({
     products,
     isOpen,
-    onRefusal: refuse,
+    onRefusal: (title) => showMessage({ tone: 'danger', title }),
     // The message would go with the page, and fewer be charged than the customer takes along.
     onMiscount: notifyWarning,
     onScanNeeded: setUnscanned,

@@ -1,7 +1,8 @@
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { toast, withdrawToasts } from '@/ui/toast'
 
-const SHOWN_MS = 3000
+/** A refusal stays longer: the scanner's tone is the same, and most people look up only after the next article. */
+const SHOWN_MS = { success: 3000, danger: 6000 }
 
 export interface Message {
   tone: 'success' | 'danger'
@@ -51,9 +52,8 @@ export function useMessage() {
     const timer = setTimeout(() => {
       unreadRefusal.current = null
       setMessage(null)
-    }, SHOWN_MS)
+    }, SHOWN_MS[message.tone])
     return () => clearTimeout(timer)
   }, [message])
-  const refuse = useCallback((title: string) => showMessage({ tone: 'danger', title }), [showMessage])
-  return { message, showMessage, refuse, isOpen }
+  return { message, showMessage, isOpen }
 }

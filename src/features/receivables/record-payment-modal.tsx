@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useRef, useState } from 'react'
+import { useState } from 'react'
 import * as z from 'zod'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { newId } from '@/foundation/runtime/new-id'
@@ -67,12 +67,6 @@ export function RecordPaymentModal({ collection, onClose }: { collection: Collec
   const unitsToGive = goods.map(({ variantId, quantity, oldest }) =>
     [...new Set([...(chosenUnits[variantId] ?? []), ...oldest])].slice(0, quantity),
   )
-  const isPartTyped = useRef(false)
-  /** Whoever types a part of what is paid in full only would record all of it with Enter. */
-  const keepPartOut = (event: KeyboardEvent) => {
-    if (/^\d$/.test(event.key)) isPartTyped.current = true
-    if (event.key === 'Enter' && isPartTyped.current) event.preventDefault()
-  }
   const record = useStoreMutation({
     mutationFn: recordCollectionPayment,
     invalidates: isSale ? [['collections'], ['products'], ['sales-history']] : [['collections']],
@@ -105,6 +99,7 @@ export function RecordPaymentModal({ collection, onClose }: { collection: Collec
       title="Record Payment for Collection"
       description="Check it first: a payment can’t be changed once it is recorded."
       submitLabel="Record Payment"
+      sentByButton
       onClose={onClose}
     >
       <DetailList
@@ -138,7 +133,6 @@ export function RecordPaymentModal({ collection, onClose }: { collection: Collec
           label="Payment Amount"
           placeholder="Enter payment amount"
           readOnly={isSale}
-          onKeyDown={isSale ? keepPartOut : undefined}
           hint={
             isSale
               ? 'An invoice with line items is paid in full, as a sale. If only a part has come, take that off its prices, and enter it as an invoice of its own, with a custom row. Enter what the bank kept of it as an expense.'

@@ -1628,10 +1628,18 @@ test('lists find by customer, reason, sale and total, and only for those who han
   const bought = [iron, await stock('Toaster', 200)].map((variant_id) => ({ variant_id, quantity: 1 }))
   const ironSale = await sell(bought, 550)
   await sql(
-    `update products set name = 'Steam iron 220.0' where id = (select product_id from product_variants where id = $1)`,
+    `update products set name = 'Água steam-iron 220.0' where id = (select product_id from product_variants where id = $1)`,
     iron,
   )
-  for (const goods of ['iron', '6001234567890', '0614141000005', 'steam i', 'IRON 220'])
+  for (const goods of [
+    'iron',
+    '6001234567890',
+    '0614141000005',
+    'steam i',
+    'IRON 220',
+    'agua',
+    'ÁGUA steamiron',
+  ])
     expect(await findSalesToReturn(id, goods)).toMatchObject({ total: 1, rows: [{ id: ironSale }] })
   expect(await findSalesToReturn(id, 'team')).toMatchObject({ total: 0 })
   // The phones were sold for that, the iron is only named so. Without its point, the number could be part of a sale's id.

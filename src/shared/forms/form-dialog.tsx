@@ -1,5 +1,5 @@
 import type { FieldValues } from 'react-hook-form'
-import { keepEnter } from '@/shared/forms/keep-enter'
+import { keepEnter, keepHeldEnter } from '@/shared/forms/keep-enter'
 import type { ZodForm } from '@/shared/forms/use-zod-form'
 import { Button, type ButtonProps } from '@/ui/button'
 import { cn } from '@/ui/cn'
@@ -57,14 +57,10 @@ export function FormDialog<Input extends FieldValues, Output>({
         </>
       }
     >
-      {sentByButton ? (
-        // biome-ignore lint/a11y/noStaticElementInteractions: it listens to what is typed into the fields.
-        <div className="contents" onKeyDown={keepEnter}>
-          {children}
-        </div>
-      ) : (
-        children
-      )}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: it listens to what is typed into the fields. */}
+      <div className="contents" onKeyDown={sentByButton ? keepEnter : keepHeldEnter}>
+        {children}
+      </div>
     </DraftDialog>
   )
 }

@@ -232,6 +232,14 @@ function CustomerDialog({ onClose, keeps }: { onClose: () => void; keeps?: boole
   )
 }
 
+test('Enter that is held since it opened a form doesn’t send it unread', async () => {
+  await render(<CustomerDialog onClose={() => undefined} />)
+  const enter = { key: 'Enter', bubbles: true, cancelable: true }
+  const isTaken = (repeat: boolean) =>
+    input('Name').dispatchEvent(new KeyboardEvent('keydown', { ...enter, repeat }))
+  expect([isTaken(true), isTaken(false)]).toEqual([false, true])
+})
+
 test('Escape asks before it drops what was typed', async () => {
   const onClose = vi.fn()
   await render(<CustomerDialog onClose={onClose} />)

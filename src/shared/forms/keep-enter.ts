@@ -4,3 +4,8 @@ import type { KeyboardEvent } from 'react'
 export function keepEnter(event: KeyboardEvent): void {
   if (event.key === 'Enter' && event.target instanceof HTMLInputElement) event.preventDefault()
 }
+
+/** Whoever holds Enter a little too long on the button that opens a form would send it unread. */
+export function keepHeldEnter(event: KeyboardEvent): void {
+  if (event.repeat) keepEnter(event)
+}

@@ -23,7 +23,7 @@ import {
   unevenCustomFields,
 } from './import-plan.ts'
 import type { ImportRun } from './import-service.ts'
-import { joinPhones } from './rows/phones.ts'
+import { joinPhones, phonesCountedTogether } from './rows/phones.ts'
 import type { RowFixes } from './rows/row-record.ts'
 
 let backend: TestBackend
@@ -1346,6 +1346,19 @@ Fuse,,Bakery,9,1,${price},
       ]),
     )
     expect((await variants()).map(({ tracking_mode }) => tracking_mode)).toEqual(['quantity', 'quantity'])
+  })
+
+  test('names the phones that are counted by one IMEI, for which the others of the list lose theirs', async () => {
+    const phones = (count: number, other = '490154203237518') =>
+      imported([
+        { 'Product Name': 'Single', Barcode: '356938035643809', 'Stock Quantity': 1 },
+        { 'Product Name': 'Several', Barcode: other, 'Stock Quantity': count },
+      ])
+    const namedIn = async (...list: Parameters<typeof phones>) =>
+      phonesCountedTogether((await phones(...list)).previewed).map(({ record }) => record.name)
+    expect(await namedIn(3)).toEqual(['Several'])
+    expect(await namedIn(1)).toEqual([])
+    expect(await namedIn(3, '200100300400022')).toEqual([])
   })
 
   test('codes that would take the place of a counted stock are a major change', async () => {

@@ -5,20 +5,32 @@ import { type ImportFile, type ImportTarget, shownRowNumber } from '../columns/t
 import { plain } from './row-changes'
 import { asUnits, type ImportRow } from './row-record'
 
+const isCountedTogether = ({ record: { stock = 0 }, given }: ImportRow) => given.has('stock') && stock > 1
+
 /**
  * Makes a new phone's IMEI the code of a single unit, as the next ones of its kind have others. Some lists count several by the
  * number of one, and others have article numbers of the same length, of which some pass for an IMEI: there it is a barcode.
  */
 export function phoneReader(rows: readonly ImportRow[]): <Row extends ImportRow>(row: Row) => Row {
-  const areOfPhones = rows.every(({ record: { barcode, stock = 0 }, given }) => {
-    const isCountedTogether = given.has('stock') && stock > 1
-    return !/^\d{15}$/.test(barcode ?? '') || (isImei(barcode ?? '') && !isCountedTogether)
+  const areOfPhones = rows.every((row) => {
+    const barcode = row.record.barcode ?? ''
+    return !/^\d{15}$/.test(barcode) || (isImei(barcode) && !isCountedTogether(row))
   })
   return (row) => {
     const { barcode, stock } = row.record
     if (!areOfPhones || !barcode || !isImei(barcode) || (row.given.has('stock') && stock !== 1)) return row
     return { ...row, record: { ...row.record, ...asUnits([barcode]), listed_stock: stock } }
   }
+}
+
+/** The rows that count several phones by one IMEI, for which those of the new ones beside them are no codes of single units. */
+export function phonesCountedTogether<Row extends ImportRow & { existing: object | null }>(
+  rows: readonly Row[],
+): Row[] {
+  const coded = rows.filter(({ record }) => /^\d{15}$/.test(record.barcode ?? ''))
+  const areImeis = coded.every(({ record }) => isImei(record.barcode ?? ''))
+  const hasSingle = coded.some((row) => !row.existing && !isCountedTogether(row))
+  return areImeis && hasSingle ? coded.filter(isCountedTogether) : []
 }
 
 /** Many a list has a row for each phone. Those that are alike but for the IMEI become one row, with the codes of all. */

@@ -31,6 +31,7 @@ import {
   staysOnSale,
   unevenCustomFields,
 } from '../import-plan'
+import { phonesCountedTogether } from '../rows/phones'
 import { mappedTexts } from '../rows/row-record'
 import { currentValue, newValue, type ValueWords } from '../rows/row-values'
 import type { ImportState, InventoryImport } from '../use-inventory-import'
@@ -335,6 +336,9 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
       ? `${record.name ?? existing?.name ?? record.sku} (${record.scannedBarcodes?.length})`
       : [],
   )
+  const countedTogether = phonesCountedTogether(rows).map(
+    ({ record, existing }) => `${record.name ?? existing?.name ?? record.sku} (${record.stock})`,
+  )
   const grown = grownNames(rows)
   const soldForOther = namesOf(rows, 'isSoldForOther')
   const soldAtCost = namesOf(rows, 'isSoldAtCost')
@@ -440,6 +444,11 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
       {phones.length > 0 && (
         <Notice tone="info" title="Some rows are phones of one product">
           {`${firstOf(phones)}. They are alike but for the IMEI, and each IMEI is one in stock.`}
+        </Notice>
+      )}
+      {countedTogether.length > 0 && (
+        <Notice tone="warning" title="Some rows count several phones by one IMEI">
+          {`${firstOf(countedTogether)}. So all new phones in this file are counted by quantity, and not by their IMEIs. If each has its own, give it a row of its own in the file, with a stock of 1.`}
         </Notice>
       )}
       {hasRoundedCodes && (
