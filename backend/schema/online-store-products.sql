@@ -18,7 +18,7 @@ begin
       where p.store_id = p_store_id and p.deleted_at is null
         and (not p_online_only or (p.is_active and p.is_online_enabled
           and not exists (select from categories c where c.id = p.category_id and not c.active)))
-        and (p_search = '' or strpos(lower(p.name), lower(p_search)) > 0
+        and (p_search = '' or strpos(app.typed_name(p.name), app.typed_name(p_search)) > 0
           or p_by_sku and p.id in (select product_id from product_variants
             where store_id = p_store_id and deleted_at is null and strpos(lower(sku), lower(p_search)) > 0))
     ), page as (
@@ -43,7 +43,7 @@ language sql stable as $$
   from public.inventory_view i
   where i.store_id = store
     and (coalesce(filters ->> 'search', '') = ''
-      or strpos(lower(concat_ws(' - ', i.name, nullif(i.variant_name, ''))), lower(filters ->> 'search')) > 0
+      or strpos(app.typed_name(concat_ws(' - ', i.name, nullif(i.variant_name, ''))), app.typed_name(filters ->> 'search')) > 0
       or strpos(lower(i.sku), lower(filters ->> 'search')) > 0)
     and coalesce(filters ->> 'category', 'all') in ('all', coalesce(i.category_name, 'Uncategorized'))
     and coalesce(filters ->> 'website', 'all')

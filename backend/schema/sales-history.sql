@@ -18,9 +18,10 @@ create function app.read_list(list_value jsonb) returns jsonb language sql immut
   select case jsonb_typeof(list_value) when 'array' then list_value when 'string' then app.parse_list(list_value #>> '{}') else '[]' end
 $$;
 
-/** A name as most people type it: "joao" for João. */
+/** A name as most people type it: "joao" for João. Most names have nothing to replace, and a store has thousands. */
 create function app.typed_name(name text) returns text language sql immutable as $$
-  select translate(lower(name), 'àáâãäåçèéêëìíîïñòóôõöøùúûüýÿ', 'aaaaaaceeeeiiiinoooooouuuuyy')
+  select case when octet_length(name) = length(name) then lower(name) else lower(translate(
+    normalize(regexp_replace(normalize(name, NFD), '[\u0300-\u036f]', '', 'g'), NFC), 'øłđØŁĐ', 'oldold')) end
 $$;
 
 /** Who has bought from a store and has this in their name, among all stores' customers. */

@@ -56,6 +56,8 @@ test('a search finds words in any order and number, wherever a shopper may know 
   await add('Morning Mug', ['MUG'], 'Crane', 'For tea')
   await add('Karura Teapot', ['POT'])
   await add('Lover’s Tea Box', ['BOX'])
+  await add('Óleo de Coco', ['COCO'], 'Żabka')
+  await add('Black T-shirt', ['SHIRT'])
   const searches: Record<string, string[]> = {
     kettle: ['SW-K', 'OIL-1'],
     mugs: ['MUG'],
@@ -68,6 +70,10 @@ test('a search finds words in any order and number, wherever a shopper may know 
     'drinks crane': ['MUG', 'SW-K'],
     "lover's": ['BOX'],
     'sw-k': ['SW-K'],
+    oleo: ['COCO'],
+    'ÓLEO coco': ['COCO'],
+    zabka: ['COCO'],
+    tshirt: ['SHIRT'],
     ketle: ['SW-K', 'OIL-1'],
     'mornign mug': ['MUG'],
     'mornin mag': ['MUG'],

@@ -19,7 +19,7 @@ end $$;
 
 /** What a search looks for: the text as it was typed, and without commas and brackets that the name may not have. */
 create function app.search_texts(query text) returns setof text language sql immutable as $$
-  select distinct trim(word) from lower(left(query, 200)) search_text,
+  select distinct trim(word) from app.typed_name(left(query, 200)) search_text,
     unnest(array[search_text, translate(search_text, ',()*', '')]) word
   where query <> ''
 $$;
@@ -432,7 +432,7 @@ begin
     with matching as materialized (
       select s.*, r.distance_meters from app.selling_stores s join app.stores_in_reach(p_filters) r using (id)
       where (texts = '{}' or exists (select from unnest(texts) words
-          where strpos(lower(concat_ws(chr(10), s.store_name, s.description, s.city, s.business_type)), words) > 0))
+          where strpos(app.typed_name(concat_ws(chr(10), s.store_name, s.description, s.city, s.business_type)), words) > 0))
         and (town is null or strpos(lower(s.city), town) > 0)
         and (p_filters ->> 'id' is null or s.id = (p_filters ->> 'id')::uuid)
         and (p_filters ->> 'code' is null or upper(s.store_code) = upper(p_filters ->> 'code'))

@@ -29,6 +29,9 @@ function Price({ onSave }: { onSave: (price: number | null) => void }) {
       <button type="button" onClick={() => onSave(price)}>
         Save
       </button>
+      <button type="button" onClick={() => setPrice(3.5)}>
+        Suggest
+      </button>
     </>
   )
 }
@@ -67,6 +70,24 @@ test('what is pasted over a price and can’t be read doesn’t leave the price 
   expect(onSave).toHaveBeenCalledWith(null)
   expect([input?.value, input?.getAttribute('aria-invalid')]).toEqual(['KSh 1,250.00', 'true'])
 })
+
+test.each([false, true])(
+  'a suggestion takes the place of what can’t be read (left before: %s)',
+  async (isLeft) => {
+    const onSave = vi.fn()
+    await render(<Price onSave={onSave} />)
+    const input = document.querySelector('input')
+    input?.focus()
+    await type('KSh 1,250.00')
+    if (isLeft) await act(async () => input?.blur())
+    input?.focus()
+    await click('button', 'Suggest')
+    await act(async () => input?.blur())
+    await click('button', 'Save')
+    expect(onSave).toHaveBeenCalledWith(3.5)
+    expect(input?.value).toBe('3.5')
+  },
+)
 
 test.each([
   [false, '450.00'],

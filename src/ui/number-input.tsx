@@ -63,6 +63,12 @@ export function NumberInput({
   const [isLeft, setLeft] = useState(false)
   const isUnread = (text: string) => text.trim() !== '' && readNumber(text, digits) === null
   const isDraftUnclear = (isLeft && isUnread(draft ?? '')) || isUnclear(draft ?? '', digits)
+  const [lastValue, setLastValue] = useState(value)
+  if (value !== lastValue) {
+    setLastValue(value)
+    // The form has set it, as when a position is pasted for latitude and longitude.
+    if (value !== null && isUnread(draft ?? '')) setDraft(null)
+  }
   const within = (number: number) => Math.min(Math.max(number, min), max)
   const change = (text: string) => {
     setDraft(text)

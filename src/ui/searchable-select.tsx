@@ -320,7 +320,9 @@ function Options({ options, selected, search, onChoose }: OptionsProps) {
             <span className="min-w-0 flex-1">
               <span className="wrap-anywhere block">{option.label}</span>
               {option.description && (
-                <span className="block truncate font-normal text-ink-soft text-xs">{option.description}</span>
+                <span className="wrap-anywhere line-clamp-2 font-normal text-ink-soft text-xs">
+                  {option.description}
+                </span>
               )}
             </span>
           </Command.Item>

@@ -63,6 +63,9 @@ test('the list is searched and paged, counts beside the till, and gives back wha
   await sell(store, 'J-007', 2)
   await button(page, 'Increase stock of Jar 007').click()
   await expect(page.getByText('Stock increased by 1. New stock: 4')).toBeVisible()
+  // The code of a single piece.
+  await page.getByLabel('Search products').fill('AN-1')
+  await expect(lines(page)).toHaveText([/Anvil/])
   await page.getByLabel('Search products').fill('')
   await page.getByLabel('Stock', { exact: true }).selectOption('out')
   await expect(lines(page)).toHaveText([/Zither.*Out of Stock/])

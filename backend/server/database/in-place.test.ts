@@ -84,6 +84,13 @@ test('an update changes what differs, and leaves the rows where they are', async
      union all select gen_random_uuid(), id, '{"stock": 12, "price": 9, "cost_price": 3, "online_price": 8, "threshold": 2}' from source where name = 'Full'`,
     [shop.id],
   )
+  // Words were searched with their accents.
+  await database.query(
+    `with product as (insert into products (store_id, name) values ($1, 'Água') returning id)
+     insert into app.listing_words (product_id, names, words, listed, stocked, featured, since)
+     select id, 'água:1A', 'água', 1, 1, 0, now() from product`,
+    [shop.id],
+  )
   const files = () =>
     database.query(
       `select relname, relfilenode from pg_class where relkind = 'r' and relname in ('sales', 'customers') order by 1`,
@@ -103,6 +110,7 @@ test('an update changes what differs, and leaves the rows where they are', async
         array(select order_number from online_orders where paid_to_platform order by 1) as paid_to_platform,
         array(select amount from refunds where by_platform and sent_at is null order by 1) as owed_to_shoppers,
         array(select charged || ' ' || charged_currency from refunds where charged is not null) as to_send_by_card,
+        exists (select from app.jobs where name = 'listings.refresh' and payload -> 'changesWords' = 'true') as indexes_words,
         (select json_object_agg(name, field_ownership) from merchant_ingestion_sources) as own_fields
       from customers c join sales s on s.customer_id = c.id`),
   ).toEqual([
@@ -118,6 +126,7 @@ test('an update changes what differs, and leaves the rows where they are', async
       paid_to_platform: ['W1', 'W3'],
       owed_to_shoppers: [5, 7],
       to_send_by_card: ['49.50 EUR'],
+      indexes_words: true,
       own_fields: {
         Old: {
           stock: 'merchant',

@@ -306,6 +306,15 @@ begin
   perform app.list_later(store_id, false) from (select distinct store_id from app.listings) s where not app.is_priced_in_kes(store_id);
 end $$;
 
+-- Databases from when a search on the storefront needed a name's accents.
+do $$
+begin
+  if to_regclass('app.listing_words') is null then return; end if;
+  perform app.list_later(store_id, true) from (
+    select distinct p.store_id from app.listing_words w join public.products p on p.id = w.product_id
+    where app.typed_name(w.words::text) <> w.words::text) s;
+end $$;
+
 -- Refunds through the platform's account that the processor had refused for some hours were given up. They get another week.
 do $$
 begin

@@ -63,6 +63,12 @@ test.each([
   expect(stockStatusOf(stock, threshold)).toBe(status)
 })
 
+test('goods are found without the hyphens of their names', () => {
+  const [shirt] = items.map((item) => ({ ...item, name: 'Black T-shirt' }))
+  const filter: CatalogueFilter = { search: 'tshirt black', category: 'all', stock: 'all' }
+  expect(getVisibleProducts(shirt ? [shirt] : [], filter, true)).toHaveLength(1)
+})
+
 test.each<[Partial<CatalogueFilter>, string, string]>([
   [{}, 'BWL CUP-S CUP-L MUG', 'BWL CUP-S×2 MUG'],
   [{ search: ' cup-' }, 'CUP-S CUP-L', 'CUP-S×2'],

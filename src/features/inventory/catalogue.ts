@@ -84,7 +84,8 @@ export function getVisibleProducts(
     (item) =>
       (category === 'all' || item.category_id === category) &&
       HOLDS_STOCK[stock](item) &&
-      (matchesSearch([titleOf(item), item.sku], search) || namesCode(search, [item.barcode, item.gtin])),
+      (matchesSearch([titleOf(item), titleOf(item).replaceAll('-', ''), item.sku], search) ||
+        namesCode(search, [item.barcode, item.gtin])),
   )
   if (!showVariants) return groupByProduct(matchingItems)
   const variants = inSizeOrder(matchingItems)

@@ -25,6 +25,7 @@ import { useCatalogue } from './use-catalogue'
 import { useCatalogueChanges } from './use-catalogue-changes'
 import { useInventoryDialog } from './use-inventory-dialog'
 import { useProductEditors } from './use-product-editors'
+import { useSearchedUnit } from './use-searched-unit'
 import { useUnpricedProducts } from './use-unpriced-products'
 
 export default function InventoryPage() {
@@ -71,15 +72,18 @@ function Inventory({ storeId }: { storeId: string }) {
   })
   // Deferred, so that filtering doesn't block typing.
   const settledView = useDeferredValue(shownView)
-  const visible = useMemo(
+  const found = useMemo(
     () => getVisibleProducts(items, settledView, settledView.showVariants),
     [items, settledView],
   )
-
-  useReadMissing(
-    settledView.records === 'active' && !isPartial && items.length > 0 && visible.length === 0,
-    catalogue.retry,
-  )
+  const isMissing = settledView.records === 'active' && !isPartial && items.length > 0 && found.length === 0
+  useReadMissing(isMissing, catalogue.retry)
+  const unitOf = useSearchedUnit(settledView.search, isMissing)
+  const visible = useMemo(() => {
+    if (!unitOf) return found
+    const variant = items.filter(({ variant_id }) => variant_id === unitOf)
+    return getVisibleProducts(variant, { ...settledView, search: '' }, settledView.showVariants)
+  }, [found, items, settledView, unitOf])
 
   if (catalogue.isLoading) return <PageSkeleton statCards={0} body="table" />
 

@@ -71,7 +71,7 @@ export const CATEGORY_SYNONYMS: readonly (readonly [category: string, synonyms: 
   ],
   [
     'Kitchen & Dining',
-    'kitchen, kitchenware, dining, cookware, tableware, cutlery, crockery, utensils, pots, pans, bakeware',
+    'kitchen, kitchenware, dining, cookware, tableware, cutlery, crockery, utensils, pots, pans, bakeware, teaware, teapots, tea accessories, coffee accessories',
   ],
   [
     'Bedding & Bath',

@@ -51,6 +51,13 @@ describe('finding columns', () => {
     [['Stock in', 'Stock out', 'Qty', 'Amount'], { stock: 'Qty', threshold: undefined }],
     [['Item', 'System qty', 'Count'], { name: 'Item', stock: 'Count' }],
     [['SKU', 'Stock', 'Counted'], { sku: 'SKU', stock: 'Counted' }],
+    [
+      ['Artikelnummer', 'Bezeichnung', 'Bestand', 'Gezählt'],
+      { sku: 'Artikelnummer', name: 'Bezeichnung', stock: 'Gezählt' },
+    ],
+    [['Réf', 'Stock', 'Quantité comptée'], { sku: 'Réf', stock: 'Quantité comptée' }],
+    [['IMEI No.', 'IMEI 2', 'EAN'], { barcode: 'IMEI No.', gtin: 'EAN' }],
+    [['IMEI', 'Barcode'], { barcode: 'Barcode' }],
     [['SKU', 'Quantity', 'Counted stock'], { sku: 'SKU', stock: 'Counted stock' }],
     [['SKU', 'Counted by', 'Date counted', 'Bottles in stock'], { sku: 'SKU', stock: 'Bottles in stock' }],
     [['Price', 'Price Type', 'Modifier Groups'], { price: 'Price' }],

@@ -211,6 +211,8 @@ const CATEGORIES = [
   'Gadgets',
   'Toys & Games',
   'Building Materials',
+  'Kitchen & Dining',
+  'Beverages',
 ].map((name) => ({ id: `id of ${name}`, name }))
 
 test.each([
@@ -223,6 +225,8 @@ test.each([
   ['Phone Accessories', 'Accessories & Cables'],
   ['Dolls & Accessories', 'Toys & Games'],
   ["Kids' Toys", 'Toys & Games'],
+  ['Tea accessories', 'Kitchen & Dining'],
+  ['Tea', 'Beverages'],
   ['Toys > Construction', 'Toys & Games'],
   ['Construction', 'Building Materials'],
   ['Menus', undefined],

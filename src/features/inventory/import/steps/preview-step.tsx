@@ -28,9 +28,11 @@ import {
   namesApart,
   type PlannedRow,
   productUpdates,
+  shownChanges,
   staysOnSale,
   unevenCustomFields,
 } from '../import-plan'
+import { phonesCountedTogether } from '../rows/phones'
 import { mappedTexts } from '../rows/row-record'
 import { currentValue, newValue, type ValueWords } from '../rows/row-values'
 import type { ImportState, InventoryImport } from '../use-inventory-import'
@@ -160,14 +162,15 @@ function shownValue(
   { file, mappings }: ImportState,
   updates: ReturnType<typeof productUpdates>,
 ) {
-  const { existing, problem, changedFields } = row
-  if (existing && !problem && target !== 'product_group' && !changedFields.includes(target)) {
+  const { existing, problem } = row
+  const isChanged = shownChanges(row).includes(target)
+  if (existing && !problem && target !== 'product_group' && !isChanged) {
     const update = updates.get(`${existing.product_id} ${target}`)
     const value = update ? newValue(update, target, words) : currentValue(row, target, words)
     return value || (target === 'category_id' ? 'No category' : '-')
   }
   const isAnswered = !row.existing && row.role === 'goods' && ANSWERED.has(target)
-  const value = isAnswered || row.given.has(target) ? newValue(row, target, words) : ''
+  const value = isAnswered || isChanged || row.given.has(target) ? newValue(row, target, words) : ''
   if (value !== 'NaN' || !file) return value || (target === 'category_id' ? 'No category' : '-')
   return mappedTexts(file.rows[row.number - 1] ?? [], file.headers, mappings)[target]
 }
@@ -335,6 +338,9 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
       ? `${record.name ?? existing?.name ?? record.sku} (${record.scannedBarcodes?.length})`
       : [],
   )
+  const countedTogether = phonesCountedTogether(rows).map(
+    ({ record, existing }) => `${record.name ?? existing?.name ?? record.sku} (${record.stock})`,
+  )
   const grown = grownNames(rows)
   const soldForOther = namesOf(rows, 'isSoldForOther')
   const soldAtCost = namesOf(rows, 'isSoldAtCost')
@@ -440,6 +446,11 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
       {phones.length > 0 && (
         <Notice tone="info" title="Some rows are phones of one product">
           {`${firstOf(phones)}. They are alike but for the IMEI, and each IMEI is one in stock.`}
+        </Notice>
+      )}
+      {countedTogether.length > 0 && (
+        <Notice tone="warning" title="Some rows count several phones by one IMEI">
+          {`${firstOf(countedTogether)}. So all new phones in this file are counted by quantity, and not by their IMEIs. If each has its own, give it a row of its own in the file, with a stock of 1.`}
         </Notice>
       )}
       {hasRoundedCodes && (
