@@ -24,7 +24,7 @@ import {
   unevenCustomFields,
 } from './import-plan.ts'
 import type { ImportRun } from './import-service.ts'
-import { joinPhones, phonesCountedTogether } from './rows/phones.ts'
+import { isPhoneUncounted, joinPhones, phonesCountedTogether } from './rows/phones.ts'
 import type { RowFixes } from './rows/row-record.ts'
 
 let backend: TestBackend
@@ -1319,6 +1319,9 @@ Fuse,,Bakery,9,1,${price},
     const [first = '', second = '', third = ''] = ['356938035643809', '490154203237518', '352099001761481']
     const import_ = async (Barcode: string, count: Cells[string]) => {
       const run = await imported([{ Barcode, 'Stock Quantity': count }])
+      expect(run.previewed.filter(hasOtherCodes)).toEqual([])
+      const isNamed = run.previewed.some((row) => isPhoneUncounted(row, row.existing))
+      expect(isNamed).toBe(Barcode === first && count === '')
       await service.runImport({ ...run, actions: overwrite })
       const [variant] = await variants()
       return [variant?.stock, variant?.tracking_mode, run.previewed.flatMap(shownChanges)]
@@ -1398,6 +1401,15 @@ Fuse,,Bakery,9,1,${price},
     expect(await namedIn(3)).toEqual(['Several'])
     expect(await namedIn(1)).toEqual([])
     expect(await namedIn(3, '200100300400022')).toEqual([])
+    // One that is in stock by its IMEI would lose its place to the next.
+    const { previewed: counted, ...run } = await phones(3)
+    await service.runImport({ ...run, previewed: counted, actions: overwrite })
+    const next = await imported([
+      { 'Product Name': 'Single', Barcode: '352099001761481', 'Stock Quantity': 1 },
+      { 'Product Name': 'Several', Barcode: '490154203237518', 'Stock Quantity': 3 },
+    ])
+    expect(phonesCountedTogether(next.previewed)).toHaveLength(1)
+    expect(await namedIn(3)).toEqual([])
   })
 
   test('codes that would take the place of a counted stock are a major change', async () => {
