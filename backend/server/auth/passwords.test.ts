@@ -17,6 +17,6 @@ test('many passwords of one sender hold up neither tokens nor the next person', 
 
 test('an accent counts the same however it was typed, and no number of them stops the server', async () => {
   expect(await matchesPassword('cafe\u0301 noir', await hashPassword('caf\u00e9 noir'))).toBe(true)
-  const endless = 'e' + '\u0301'.repeat(500_000) + '\u0316'.repeat(500_000)
+  const endless = `e${'\u0301'.repeat(500_000)}${'\u0316'.repeat(500_000)}`
   expect(await matchesPassword(endless, await hashPassword(endless))).toBe(true)
 })
