@@ -202,8 +202,7 @@ const SKU_NAMES = ['sku', 'variant_sku', 'id']
 const GROUP_NAMES = ['parent', 'item_group_id', 'parent_sku', 'product_id', 'handle', 'handle_id']
 const AVAILABILITY_NAMES = ['availability', 'available', 'in_stock']
 const SALE_PERIOD = 'sale_price_effective_date'
-// Putting many thousands of accents in order would stop the server.
-const asColumn = (heading: string) => headerWords(heading.slice(0, 1000)).trim().replaceAll(' ', '_')
+const asColumn = (heading: string) => headerWords(heading).trim().replaceAll(' ', '_')
 const SALE_DATE_COLUMNS = SALE_DATES.map((names) => names.map(asColumn))
 const OWN_NAMES = new Set([
   ...Object.entries({ ...PRODUCT_FIELDS, ...VARIANT_FIELDS }).flatMap(([name, [, ...others]]) => [
