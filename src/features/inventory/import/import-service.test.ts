@@ -706,6 +706,27 @@ describe('a file about goods that are there', () => {
     expect(await changesFor('Kitchen & Dining')).toEqual(['category_id', 'subcategory_id'])
   })
 
+  test('leaves sizes their names where a spreadsheet has turned these into dates', async () => {
+    const list = (names: readonly string[], price = 12) =>
+      imported(
+        names.map((name, at) => ({ SKU: `${at}`, 'Product Name': 'Onesie', Size: name, Price: price })),
+      )
+    const sizes = ['3-4', '10-12', '12-14', '1/2', 'S']
+    await service.runImport(await list(sizes))
+    for (const saved of [
+      ['03-Apr', '10-Dec', 'Dec-14', '01-Feb', 'S'],
+      ['4-Mar', '12-Oct', '14-Dec', '2-Jan', 'S'],
+    ]) {
+      expect((await list(saved)).previewed.map(({ changedFields }) => changedFields)).toEqual(
+        sizes.map(() => []),
+      )
+    }
+    const corrected = await list(['04-May', '10-11', '12-14', '1/2', 'S'])
+    expect(corrected.previewed.map(({ changedFields }) => changedFields.join())).toEqual([
+      ...['variant_name', 'variant_name', '', '', ''],
+    ])
+  })
+
   test('finds goods whose codes a spreadsheet has turned into numbers or dates', async () => {
     await service.runImport(
       await imported(['1-2', 'MAR-10', 'Dec3', '4-5', '5-4', '7-Jun'].map((SKU) => ({ SKU }))),
