@@ -18,10 +18,19 @@ create function app.read_list(list_value jsonb) returns jsonb language sql immut
   select case jsonb_typeof(list_value) when 'array' then list_value when 'string' then app.parse_list(list_value #>> '{}') else '[]' end
 $$;
 
-/** A name as most people type it: "joao" for João. Most names have nothing to replace, and a store has thousands. */
+/**
+ * A name as most people type it: "joao" for João. Most names have nothing to replace, and a store has thousands. Putting many
+ * accents on one letter in order takes the square of their number and can't be stopped, so a long text goes piece by piece.
+ */
 create function app.typed_name(name text) returns text language sql immutable as $$
-  select case when octet_length(name) = length(name) then lower(name) else lower(translate(
-    normalize(regexp_replace(normalize(name, NFD), '[\u0300-\u036f]', '', 'g'), NFC), 'øłđØŁĐ', 'oldold')) end
+  select case when octet_length(name) = length(name) then lower(name) when length(name) > 200 then app.typed_text(name)
+    else lower(translate(
+      normalize(regexp_replace(normalize(name, NFD), '[\u0300-\u036f]', '', 'g'), NFC), 'øłđØŁĐ', 'oldold')) end
+$$;
+
+create function app.typed_text(value text) returns text language sql immutable as $$
+  select string_agg(app.typed_name(piece[1]), '' order by place)
+  from regexp_matches(value, '.{1,200}', 'g') with ordinality pieces (piece, place)
 $$;
 
 /** Who has bought from a store and has this in their name, among all stores' customers. */

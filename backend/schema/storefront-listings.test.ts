@@ -95,6 +95,15 @@ test('a search finds words in any order and number, wherever a shopper may know 
   expect(found).toEqual(searches)
 })
 
+test('no number of accents on a letter keeps the database busy', async () => {
+  await add('Chá verde', ['CHA'])
+  const accents = '\u0301'.repeat(60_000) + '\u0316'.repeat(60_000)
+  await expect(shown({ query: `cha ${accents}` })).rejects.toThrow('Too many filters')
+  expect(await shown({ query: `cha verde ${'\u0301'.repeat(500)}` })).toEqual(['CHA'])
+  const [found] = await sql('select app.typed_name($1) as name', `${'Chá Łódź\n'.repeat(99)}${accents}É한`)
+  expect(found).toEqual({ name: `${'cha lodz\n'.repeat(99)}e한` })
+})
+
 test('the first size of each product comes before all further sizes, and a sold-out one leaves its place to the next', async () => {
   await add('Tea', ['T-S', 'T-M', 'T-L'])
   const coffee = await add('Coffee', ['C-S', 'C-M'])

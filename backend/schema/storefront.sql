@@ -227,7 +227,7 @@ language plpgsql stable security definer set search_path = public as $$
 declare
   search_text text := nullif(trim(p_filters ->> 'query'), '');
   search app.found_words := app.search_finds(search_text);
-  code text := replace(app.plain_words(search_text), ' ', '');
+  code text := replace(app.plain_words(left(search_text, 200)), ' ', '');
   page_size integer := least(greatest(coalesce(nullif((p_filters ->> 'limit')::integer, 0), 24), 1), 100);
   row_offset bigint := greatest((p_filters ->> 'offset')::bigint, 0);
   is_near boolean := app.is_near_search(p_filters);

@@ -12,11 +12,14 @@ const PARALLEL = 5
  */
 const turns = new Turns(2, 0)
 
+/** Accents that are typed on another keyboard are the same ones. Putting thousands in order would stop the server for seconds. */
+const normalized = (password: string) => (password.length > 1000 ? password : password.normalize('NFKC'))
+
 function derive(password: string, salt: Buffer, N: number, r: number, p: number): Promise<Buffer> {
   return turns.take(
     () =>
       new Promise((resolve, reject) =>
-        scrypt(password.normalize('NFKC'), salt, 32, { N, r, p, maxmem: 256 * N * r }, (error, key) =>
+        scrypt(normalized(password), salt, 32, { N, r, p, maxmem: 256 * N * r }, (error, key) =>
           error ? reject(error) : resolve(key),
         ),
       ),

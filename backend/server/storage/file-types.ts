@@ -39,6 +39,8 @@ export function safeFileName(name: string, type: string): string {
   const stem = name
     .replace(/^.*[/\\]/, '')
     .replace(/\.[^.]*$/, '')
+    // Putting many thousands of accents in order would stop the server.
+    .slice(0, 1000)
     .normalize('NFKD')
     .replace(/\p{M}/gu, '')
     .replace(/[^A-Za-z0-9_-]+/g, '-')

@@ -238,6 +238,9 @@ describe('presigned uploads', () => {
     const target = await ask(shop.token, { ...photo, scope: 'store-logo', owner_id: shop.id })
     expect(target.r2_key).toMatch(new RegExp(`^store-logo/${shop.id}/[\\w-]+/Ete-a-Nairobi\\.png$`))
     expect(target.public_url).not.toContain('/public/store-assets/')
+    const filename = `e${'\u0301'.repeat(500_000)}${'\u0316'.repeat(500_000)}.png`
+    const oddlyNamed = await ask(shop.token, { ...photo, filename, scope: 'store-logo', owner_id: shop.id })
+    expect(oddlyNamed.r2_key).toMatch(/\/e\.png$/)
     expect((await put(target.presigned_url, PNG, 'image/webp')).status).toBe(415)
     expect((await put(target.presigned_url, PNG.slice(1), 'image/png')).status).toBe(400)
     expect((await put(target.presigned_url, new Uint8Array(20), 'image/png')).status).toBe(413)

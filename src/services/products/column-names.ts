@@ -354,6 +354,8 @@ export const COLUMN_NAMES = {
 /** A heading as singular words between blanks, so that "productImageUrl", "Product image URL" and "Categoría" are found. */
 export const headerWords = (text: string) =>
   ` ${text
+    // Putting many thousands of accents in order would stop the server, which reads feeds.
+    .slice(0, 1000)
     .normalize('NFD')
     .replace(/\p{M}/gu, '')
     .replace(/(\p{Ll})(\p{Lu})/gu, '$1 $2')
