@@ -440,8 +440,13 @@ test('an order to collect from a store without an address tells both sides to se
   )
   await checkout.pay(await checkout.place([seller.item]))
   expect((await checkout.mails())[0]?.text).toMatch(/^Pickup at: please ask the store, 0711 000$/m)
-  const told = () => backend.mails.find(({ to }) => to === storeAddress)?.text
-  expect(told()).toContain('Tell the customer where')
+  const told = () => backend.mails.filter(({ to }) => to === storeAddress).at(-1)
+  expect(told()?.text).toContain('Tell the customer where')
+
+  await sql(`select app.move_order(id, 'shipped') from online_orders where store_id = $1`, seller.id)
+  await runJobs(backend)
+  expect(told()?.subject).toMatch(/^Order ready: /)
+  expect(told()?.text).toMatch(/^Status: Ready$/m)
 })
 
 test('a store gets one mail with the facts of an order that is paid, and none of a checkout that is left', async () => {

@@ -129,9 +129,10 @@ select r.id, r.store_id, r.environment, r.return_number, coalesce(r.channel, 'po
     select string_agg(distinct coalesce(f.sent_by, r.processed_by), ', ') from refunds f
     where f.return_id = r.id and f.sent_at is not null and (f.in_cash or lower(f.provider) = 'cash' and not f.by_transfer)
   ), r.processed_by) as cash_paid_by,
-  r.customer_id, c.name as customer_name,
+  -- An online order names its shopper also once the store has deleted them as a customer.
+  r.customer_id, coalesce(c.name, o.customer_name) as customer_name,
   -- The list shows "wrong_size" as "Wrong Size", so both are found.
-  concat_ws(E'\n', r.return_number, c.name collate "default", r.reason_description, r.reason_code,
+  concat_ws(E'\n', r.return_number, coalesce(c.name, o.customer_name) collate "default", r.reason_description, r.reason_code,
     replace(r.reason_code, '_', ' '), '#' || left(r.original_sale_id::text, 8), o.order_number) as search_text
 from returns r
 left join customers c on c.id = r.customer_id

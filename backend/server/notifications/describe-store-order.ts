@@ -18,12 +18,15 @@ interface StoreOrder extends MailedOrder {
   is_abandoned: boolean
 }
 
+const labelOf = (status: string, method: StoreOrder['method']) =>
+  getOrderStatusLabel(status, { fulfillment_method: method })
+
 /** What a change of status has come to. After a partial refund the order still goes on its way. */
 function newsOf({ status, payment, method }: StoreOrder): string {
   const isRefunded = status !== 'cancelled' && payment === 'refunded'
   const words = payment === 'partially_refunded' ? [status, payment] : [isRefunded ? payment : status]
   return words
-    .map((word) => getOrderStatusLabel(word, { fulfillment_method: method }))
+    .map((word) => labelOf(word, method))
     .join(', ')
     .toLowerCase()
 }
@@ -74,7 +77,7 @@ export async function describeStoreOrder(
           Total: order.total,
           Payment: order.payment === 'pending' ? 'Not paid yet' : getOrderStatusLabel(order.payment),
           Refund: order.refunded,
-          Status: getOrderStatusLabel(order.status),
+          Status: labelOf(order.status, order.method),
         }),
       ].join('\n'),
       facts({

@@ -46,7 +46,8 @@ export async function getReturn(storeId: string, returnId: string) {
       .from('returns')
       .select(
         `*, customer:customers(name, email), original_sale:sales!returns_original_sale_id_fkey(id, total),
-         online_order:online_orders(id, order_number, total_amount, payment_status, marketplace_order_group_id), return_items(*),
+         online_order:online_orders(id, order_number, total_amount, payment_status, marketplace_order_group_id,
+           customer_name, customer_email), return_items(*),
          ${REPLACEMENT}`,
       )
       .eq('id', returnId)

@@ -1323,6 +1323,12 @@ test('who bought online is written to as on their order when the store has delet
   await sql('update online_orders set customer_email = $2 where store_id = $1', id, `${id}@example.test`)
   expect(await decide.approveReturn(id, returnId)).toEqual({ isNotified: true })
   expect(mails().at(-1)?.text).toContain('Hello there,')
+  // Whoever sends the refund sees whose it is.
+  await sql(`update online_orders set customer_name = 'Otieno Ouma' where store_id = $1`, id)
+  const filters = { search: 'otieno', channel: 'all', status: 'all', type: 'all' }
+  expect((await returns.listReturns(id, { ...PAGE, filters })).rows).toMatchObject([
+    { id: returnId, customer_name: 'Otieno Ouma' },
+  ])
   await expect(decide.offerStoreCredit(id, returnId)).rejects.toThrow('needs a customer')
 })
 

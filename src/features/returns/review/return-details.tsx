@@ -110,8 +110,9 @@ export function ReturnDetails({ record, details, onExchanged }: ReturnDetailsPro
         <Section title="Customer & order">
           <Facts
             facts={{
-              Customer: customer?.name ?? (isOnline ? 'Online shopper' : 'Walk-in customer'),
-              Email: customer?.email,
+              Customer:
+                customer?.name ?? order?.customer_name ?? (isOnline ? 'Online shopper' : 'Walk-in customer'),
+              Email: customer ? customer.email : order?.customer_email,
               'Online order': order && (order.order_number || saleNumber(order.id)),
               'Order total': order && formatPrice(order.total_amount),
               'In-store sale': sale && saleNumber(sale.id),
