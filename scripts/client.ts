@@ -111,7 +111,9 @@ async function buildClient(hash: string): Promise<void> {
   rmSync(STAMP, { force: true })
   // One after the other, since the builder lets nobody build beside it.
   if ((await build()) !== 0 || (await build('--ssr', 'src/shell/first-view.tsx')) !== 0) {
-    console.error('The client could not be built; see the lines above.')
+    console.error(
+      'The client could not be built; see the lines above. After an update, the earlier version can still be started.',
+    )
     process.exit(1)
   }
   writeFileSync(STAMP, hash)

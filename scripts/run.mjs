@@ -1,12 +1,15 @@
 // Runs scripts/NAME.ts, after installing the packages where they are missing or older than package-lock.json.
 // Node's own modules only: there may be nothing else yet. An old Node must get as far as the version check.
 import { spawnSync } from 'node:child_process'
-import { readFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
 import nodeModule from 'node:module'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
 const ROOT = fileURLToPath(new URL('..', import.meta.url))
+const PACKAGES = join(ROOT, 'node_modules')
+/** The packages of the version before, until those of this one are installed. */
+const EARLIER = join(ROOT, '.cache/earlier-packages')
 const [name] = process.argv.slice(2)
 
 const packagesOf = (file) => {
@@ -29,6 +32,23 @@ function upToDate(withDevelopment) {
   )
 }
 
+/** npm deletes all packages before it fetches others, and without a connection no version could be started then. */
+function setPackagesAside() {
+  try {
+    mkdirSync(join(ROOT, '.cache'), { recursive: true })
+    rmSync(EARLIER, { recursive: true, force: true })
+    renameSync(PACKAGES, EARLIER)
+  } catch {
+    // There are none yet, or the system doesn't let them be moved.
+  }
+}
+
+function putPackagesBack() {
+  if (!existsSync(EARLIER)) return
+  rmSync(PACKAGES, { recursive: true, force: true })
+  renameSync(EARLIER, PACKAGES)
+}
+
 function stop(line) {
   console.error(line)
   process.exit(1)
@@ -37,14 +57,23 @@ function stop(line) {
 const [major, minor] = process.versions.node.split('.').map(Number)
 if (major < 20 || (major === 20 && minor < 19))
   stop(`Node.js 20.19 or newer is needed; this is ${process.versions.node}. Get it from https://nodejs.org`)
+// An installation that was interrupted has no list of what it installed.
+if (!existsSync(join(PACKAGES, '.package-lock.json'))) putPackagesBack()
 if (!upToDate(name !== 'start')) {
   console.log('Installing packages …')
+  setPackagesAside()
   const { status } = spawnSync('npm', ['ci', '--include=dev', '--loglevel=error'], {
     cwd: ROOT,
     stdio: ['ignore', 'inherit', 'inherit'],
     shell: process.platform === 'win32',
   })
-  if (status !== 0) stop('The packages could not be installed; see the lines above.')
+  if (status !== 0) {
+    putPackagesBack()
+    stop(
+      'The packages could not be installed; see the lines above. After an update, the earlier version can still be started.',
+    )
+  }
+  rmSync(EARLIER, { recursive: true, force: true })
 }
 process.chdir(ROOT)
 const { register } = await import('tsx/esm/api')

@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync } from 'node:fs'
-import { mkdir, mkdtemp, rm } from 'node:fs/promises'
+import { cp, mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
@@ -42,6 +42,35 @@ test('a database that is there stays as it is until the client is built', async 
   expect(output).toBe('[]\n')
   await rm(folder, { recursive: true })
 })
+
+test.skipIf(process.platform === 'win32')(
+  'the earlier packages stay if those of an update can’t be installed, or if that is interrupted',
+  async () => {
+    const folder = await mkdtemp(join(tmpdir(), 'merovant-'))
+    const lockFile = (version: string) => JSON.stringify({ packages: { 'node_modules/tea': { version } } })
+    await mkdir(join(folder, 'scripts'))
+    await cp('scripts/run.mjs', join(folder, 'scripts/run.mjs'))
+    await mkdir(join(folder, 'node_modules'))
+    await writeFile(join(folder, 'node_modules/.package-lock.json'), lockFile('1.0.0'))
+    await writeFile(join(folder, 'package-lock.json'), lockFile('2.0.0'))
+    /** npm deletes what there is, and then the installation fails or is killed with the program that waits for it. */
+    async function install(end: string) {
+      const npm = `#!/bin/sh\nrm -rf node_modules && mkdir -p node_modules/half\n${end}\n`
+      await writeFile(join(folder, 'npm'), npm, { mode: 0o755 })
+      const program = spawn(process.execPath, ['scripts/run.mjs', 'start'], {
+        cwd: folder,
+        env: { PATH: `${folder}:${process.env.PATH}` },
+        stdio: 'ignore',
+      })
+      await once(program, 'close')
+      return readdir(join(folder, 'node_modules'))
+    }
+    expect(await install('exit 1')).toEqual(['.package-lock.json'])
+    expect(await install('kill -9 $PPID')).toEqual(['half'])
+    expect(await install('exit 1')).toEqual(['.package-lock.json'])
+    await rm(folder, { recursive: true })
+  },
+)
 
 test.skipIf(process.platform === 'win32')('a program that npm started ends with it', async () => {
   const program = `

@@ -287,16 +287,16 @@ export class Trade {
     const tax = taxWithin(total)
 
     const hours = (Date.now() - at.getTime()) / 3600000
-    const method = random.pickBySum(['mpesa', 'card', 'cash_on_delivery'], [54, 80, 100])
-    const hasFailed = method !== 'cash_on_delivery' && random.chance(0.04)
+    const method = random.pickBySum(['mpesa', 'card', 'cash'], [54, 80, 100])
+    const hasFailed = method !== 'cash' && random.chance(0.04)
     const reached = [2, 9, 26, 70].filter((needed) => hours > needed + random.between(0, 12)).length
     const status = hasFailed
       ? 'cancelled'
       : ['pending', 'confirmed', 'processing', 'shipped', 'delivered'][reached]
-    const paid = !hasFailed && (method !== 'cash_on_delivery' || status === 'delivered')
+    const paid = !hasFailed && (method !== 'cash' || status === 'delivered')
     const shippedAt = new Date(at.getTime() + random.between(21, 26) * 3600000)
     const deliveredAt = new Date(at.getTime() + random.between(44, 69) * 3600000)
-    const paidAt = method === 'cash_on_delivery' ? deliveredAt : new Date(at.getTime() + 60000)
+    const paidAt = method === 'cash' ? deliveredAt : new Date(at.getTime() + 60000)
     // Goods leave the stock once they are paid for, together with their entry in the books.
     if (!paid)
       for (const { article, quantity, codes } of basket)
@@ -324,7 +324,7 @@ export class Trade {
       payment_method: method,
       payment_status: paid ? 'paid' : hasFailed ? 'failed' : 'pending',
       payment_reference:
-        paid && method !== 'cash_on_delivery' ? random.text('ABCDEFGHJKLMNPQRSTUVWXYZ0123456789', 10) : null,
+        paid && method !== 'cash' ? random.text('ABCDEFGHJKLMNPQRSTUVWXYZ0123456789', 10) : null,
       paid_at: paid ? paidAt : null,
       stock_taken: paid,
       order_status: status,

@@ -621,7 +621,9 @@ begin
         from stores where id = c.store_id) store),
       'consumption', json_build_object('orders', (
         select json_build_object('order_count', count(*), 'revenue', coalesce(sum(total), 0))
-        from app.counted_sales(c.store_id, null, null, 'all'))),
+        from (select total from app.counted_sales(c.store_id, null, null, 'all')
+          union all select amount from b2b_invoices
+          where store_id = c.store_id and environment = 'production' and status = 'paid') paid_orders)),
       'conversion_request', (select to_json(latest) from (
         select id, agency_id, status, vendor_type, requested_at, review_notes from agency_b2b_conversion_requests
         where store_id = c.store_id and environment = 'production' order by requested_at desc limit 1) latest))

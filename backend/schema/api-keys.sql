@@ -82,12 +82,18 @@ begin
 end $$;
 select app.callable('regenerate_store_hmac_secret');
 
-/** Stops both keys and ends the connection that uses them. False when the store has no such pair. */
+/**
+ * Stops both keys and ends the connection that uses them. False when the store has no such pair. An app that the merchant
+ * disconnects can't use another approval of theirs either; one that renews its keys may end the old ones first.
+ */
 create function app.revoke_key_pair(store uuid, pair uuid, reason text) returns boolean
 language sql set search_path = public as $$
   with keys as (update api_keys set is_active = false where store_id = store and pair_id = pair returning 1),
   sessions as (
     update mv_connect_sessions set revoked_at = coalesce(revoked_at, now()), revoke_reason = coalesce(revoke_reason, reason)
-    where store_id = store and pair_id = pair returning 1)
+    where store_id = store and pair_id = pair returning client_id),
+  codes as (
+    delete from app.connect_codes where store_id = store and client_id in (select client_id from sessions)
+      and reason = 'merchant_disconnected')
   select exists (select from keys) or exists (select from sessions)
 $$;

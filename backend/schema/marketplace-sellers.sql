@@ -385,7 +385,7 @@ begin
   elsif exists (select from merchant_listing_reviews where merchant_store_id = p_store_id and status = 'pending') then
     raise exception 'Your products are already under review.';
   elsif upper(shop.currency) is distinct from 'KES' then
-    raise exception 'Shoppers pay in KES here. Make it the currency of your store under Settings, Currency, before you submit.';
+    raise exception 'Shoppers pay in KES here. Make it the currency of your store under Settings, General, before you submit.';
   end if;
   listed_products := array(select id from products
     where store_id = p_store_id and deleted_at is null and is_active and is_online_enabled

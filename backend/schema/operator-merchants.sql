@@ -547,13 +547,15 @@ begin
 end $$;
 
 /**
- * What a store leaves open when it is closed: paid orders to ship, orders of wholesale buyers, booked ads, and what the
- * marketplace owes it. A debt of its own is below 0.
+ * What a store leaves open when it is closed: paid orders to ship, returns, orders of wholesale buyers, booked ads, and what
+ * the marketplace owes it. A debt of its own is below 0.
  */
 create function app.open_business(store uuid) returns jsonb language sql stable set search_path = public as $$
   select jsonb_build_object(
     'orders_to_ship', (select count(*) from online_orders where store_id = store and environment = 'production'
       and app.is_paid(payment_status, paid_at) and order_status in ('pending', 'confirmed', 'processing')),
+    'returns', (select count(*) from returns where store_id = store and environment = 'production'
+      and status in ('pending', 'approved')),
     'wholesale_orders', (select count(*) from b2b_purchase_orders where store_id = store and environment = 'production'
       and status in ('issued', 'confirmed', 'partially_fulfilled')),
     'booked_ads', (select count(*) from ad_bookings where merchant_store_id = store and status in ('active', 'bid_placed')),
@@ -569,12 +571,13 @@ begin
 end $$;
 select app.callable('merchant_open_business');
 comment on function merchant_open_business is
-  '{{ orders_to_ship: number; wholesale_orders: number; booked_ads: number; owed: { currency: string; amount: number }[] }}';
+  '{{ orders_to_ship: number; returns: number; wholesale_orders: number; booked_ads: number; owed: { currency: string; amount: number }[] }}';
 
 /** The same in words, for the merchant. */
 create function app.open_business_note(store uuid) returns text language sql stable set search_path = public as $$
   select nullif(concat_ws(' ',
     case when orders > 0 then format('Paid orders that wait to be shipped: %s.', orders) end,
+    'Open returns: ' || nullif((open -> 'returns')::integer, 0) || '.',
     'Open orders of wholesale buyers: ' || nullif((open -> 'wholesale_orders')::integer, 0) || '.',
     'We still owe you ' || string_agg(total, ' and ') filter (where amount > 0) || '.',
     'You still owe us ' || string_agg(total, ' and ') filter (where amount < 0) || '.',

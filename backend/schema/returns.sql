@@ -125,8 +125,10 @@ select r.id, r.store_id, r.environment, r.return_number, coalesce(r.channel, 'po
       select sum(f.amount) from refunds f where f.return_id = r.id
         and not (f.sent_at is not null and (f.in_cash or lower(f.provider) = 'cash' and not f.by_transfer))), 0)
     end as cash_refund,
-  coalesce((select max(f.sent_by) from refunds f where f.return_id = r.id and (f.in_cash or lower(f.provider) = 'cash')),
-    r.processed_by) as cash_paid_by,
+  coalesce((
+    select string_agg(distinct coalesce(f.sent_by, r.processed_by), ', ') from refunds f
+    where f.return_id = r.id and f.sent_at is not null and (f.in_cash or lower(f.provider) = 'cash' and not f.by_transfer)
+  ), r.processed_by) as cash_paid_by,
   r.customer_id, c.name as customer_name,
   -- The list shows "wrong_size" as "Wrong Size", so both are found.
   concat_ws(E'\n', r.return_number, c.name collate "default", r.reason_description, r.reason_code,
@@ -590,10 +592,16 @@ begin
   if app.is_order_refunded(request) then raise exception 'This order was already refunded.'; end if;
 end $$;
 
-/** Whom to write to about a return; no row without an e-mail address. */
+/**
+ * Whom to write to about a return; no row without an e-mail address. Stores delete customers, also those whose orders may
+ * still come back: these are written to as on their order.
+ */
 create function app.return_recipient(request returns) returns table (email text, name text)
 language sql stable set search_path = public as $$
   select trim(c.email), c.name::text from customers c where c.id = request.customer_id and trim(c.email) <> ''
+  union all
+  select trim(o.customer_email), coalesce(nullif(trim(o.customer_name), ''), 'there') from online_orders o
+  where o.id = request.online_order_id and request.customer_id is null and trim(o.customer_email) <> ''
 $$;
 
 /** What a return is about, one item a line, for a mail. Rejected items are left out, unless all are. */
@@ -781,11 +789,13 @@ begin
 end $$;
 
 /**
- * Authorises the caller and locks an open return. One that waits for its customer is refused, or its offer withdrawn. One
- * that ended because all its items were rejected can be opened again, but not if its order was cancelled.
+ * Authorises the caller and locks an open return. One that waits for its customer is refused, unless its offer is withdrawn
+ * or stays as it is. One that ended because all its items were rejected can be opened again, but not if its order was
+ * cancelled.
  */
 create function app.open_return(
-  store uuid, return_key uuid, withdraws_offer boolean default false, reopens boolean default false
+  store uuid, return_key uuid, withdraws_offer boolean default false, reopens boolean default false,
+  keeps_offer boolean default false
 ) returns returns language plpgsql set search_path = public as $$
 declare
   request returns;
@@ -798,7 +808,7 @@ begin
     and not exists (select from online_orders where id = request.online_order_id and order_status = 'cancelled')) then
     raise exception 'This return is already %.', request.status;
   end if;
-  if request.credit_offer_status = 'pending' then
+  if request.credit_offer_status = 'pending' and not keeps_offer then
     if not withdraws_offer then
       raise exception 'Store credit was offered for this return. Wait for the customer''s answer, or refund it.';
     end if;
@@ -874,11 +884,14 @@ begin
 end $$;
 select app.callable('reject_return_item');
 
-/** In which condition goods come back online is seen only once they arrive, which is after they were approved. */
+/**
+ * In which condition goods come back online is seen only once they arrive, which is after they were approved, and may be
+ * after store credit was offered: accepting it puts what is sellable in stock.
+ */
 create function set_return_item_condition(p_return_id uuid, p_store_id uuid, p_item_id uuid, p_condition text) returns void
 language plpgsql security definer set search_path = public as $$
 begin
-  perform app.open_return(p_store_id, p_return_id);
+  perform app.open_return(p_store_id, p_return_id, keeps_offer => true);
   update return_items set condition = p_condition where id = p_item_id and return_id = p_return_id;
   if not found then raise exception 'This item is not part of the return.'; end if;
 end $$;
@@ -1143,7 +1156,7 @@ begin
   into method, reference from sales s where s.id = purchase.sale_id;
   method := coalesce(method, o.payment_method, 'bank');
   provider := method;
-  if request.online_order_id is not null or o.marketplace_order_group_id is null then
+  if request.online_order_id is not null or app.is_paid_to_platform(o) is not true then
     provider := coalesce(app.order_provider(o), method);
     reference := coalesce(o.payment_reference, reference);
   else
@@ -1520,7 +1533,7 @@ begin
   if amount <= 0 or round(p_amount, 2) <> amount then
     raise exception 'The approved items come to %.', app.money_text(p_store_id, amount);
   end if;
-  if not exists (select from app.return_recipient(request)) then
+  if request.customer_id is null or not exists (select from app.return_recipient(request)) then
     raise exception 'An offer needs a customer with an e-mail address.';
   end if;
   update returns set credit_offer_status = 'pending', credit_offer_amount = amount where id = request.id;
@@ -1543,7 +1556,16 @@ begin
   if not found then return; end if;
   -- Nobody could spend it there. The offer stays open for when the store is active again.
   if accepts and not app.is_open(request.store_id) then raise exception 'This store is suspended.'; end if;
-  if accepts then perform app.issue_return_credit(request);
+  if accepts then
+    perform app.issue_return_credit(request);
+    -- What staff process, their page has mailed.
+    perform app.queue_customer_message(r.store_id, jsonb_build_object('to', c.email, 'orderId', r.online_order_id,
+      'subject', format('Your return %s was processed', r.return_number),
+      'text', jsonb_build_array(format('Hello %s,', c.name),
+        format('We issued %s of store credit in your name. To spend it in our shop, ask for it on a gift card.',
+          app.money_text(r.store_id, r.refund_amount)),
+        app.return_lines_text(r.id))))
+    from returns r, app.return_recipient(r) c where r.id = return_key and r.channel = 'online';
   else perform app.notify(request.store_id, 'store_credit_declined', request.id);
   end if;
 end $$;

@@ -20,6 +20,11 @@ export function tokenIssuer() {
   return {
     valid: validTokens,
     accepts: ({ headers }: HeardRequest) => headers.authorization === `Bearer ${validTokens.access}`,
+    /** Google's way: one token ends all that the person has granted. */
+    revokeAll() {
+      Object.assign(validTokens, { access: '', refresh: '' })
+      return {}
+    },
     grant({ form }: HeardRequest) {
       if (form.grant_type === 'refresh_token' && form.refresh_token !== validTokens.refresh) {
         return Response.json({ error: 'invalid_grant' }, { status: 400 })

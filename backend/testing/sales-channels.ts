@@ -48,7 +48,7 @@ export async function openChannels() {
         `${query.redirect_uri}?${new URLSearchParams({ code: 'SECRET-code', state: query.state ?? '' })}`,
       ),
     'POST /token': issuer.grant,
-    'POST /revoke': () => ({}),
+    'POST /revoke': issuer.revokeAll,
     'GET /datasources/v1/accounts/:id/dataSources': (request, { id }) => {
       if (!issuer.accepts(request)) return refuse(401, 'Invalid credentials.')
       return id === ACCOUNT_ID

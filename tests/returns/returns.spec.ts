@@ -231,6 +231,24 @@ test('a return asks before it pays, and says what is to be sent until that is do
   expect(free).toEqual([{ barcode: 'MILL-2' }])
 })
 
+test('who refunds what was to be store credit for a customer without a name reads how to give that', async ({
+  page,
+}) => {
+  const { store, goods } = await openReturnsStore()
+  await sell(store, goods('Kettle').variant, 1)
+  await signIn(page, store, '/returns')
+  await recordReturn(page, 'store_credit')
+  await page.getByRole('button', { name: 'Create return' }).click()
+  await page.getByRole('button', { name: 'Approve' }).click()
+  await page.getByRole('button', { name: 'Process Return' }).click()
+  const question = page.getByRole('alertdialog')
+  await expect(question).toContainText('make a gift card for it')
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await page.getByRole('button', { name: 'View Details' }).click()
+  await page.getByRole('button', { name: 'Process refund' }).click()
+  await expect(question).toContainText('make a gift card for it')
+})
+
 test('an exchange can be confirmed only once it is even', async ({ page }) => {
   const { store, goods } = await openReturnsStore()
   await sell(store, goods('Kettle').variant, 1)

@@ -28,6 +28,27 @@ test('visitors ask to join, and sellers can advertise', async ({ page }) => {
   await expect(page.getByRole('link', { name: 'Advertisements' })).toBeVisible()
 })
 
+test('a store from before the marketplace can change to the currency of its checkout, and then no more', async ({
+  page,
+}) => {
+  const store = await openStore()
+  const service = connect(keys().service)
+  await service.from('stores').update({ currency: 'USD' }).eq('id', store.id).throwOnError()
+  await service
+    .from('store_currencies')
+    .update({ currency_code: 'USD' })
+    .eq('store_id', store.id)
+    .throwOnError()
+  // Without a connection to the provider of exchange rates.
+  await page.route('**/v6/latest/*', (route) => route.abort())
+  await signIn(page, store, '/settings/general')
+  await page.getByLabel('Currency').selectOption('KES')
+  await page.getByRole('button', { name: 'Save Changes' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Save' }).click()
+  await expect(page.getByLabel('Store Name')).toBeVisible()
+  await expect(page.getByLabel('Currency')).toBeHidden()
+})
+
 test('agencies choose no storefront builder, since sellers have no link to one', async ({ page }) => {
   await signInAgency(page, '/agency/brand')
   await expect(page.getByLabel('Brand name')).toBeVisible()

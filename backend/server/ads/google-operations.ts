@@ -1,6 +1,5 @@
 import * as z from 'zod'
 import { type EdgeCall, HttpError, parseBody } from '../edge-function.ts'
-import { forgetCredential } from '../integrations/connector-settings.ts'
 import { dropTokens, exchangeCode, keepTokens } from '../oauth/tokens.ts'
 import type { AdStore } from './ad-account.ts'
 import { type Operations, redeemSignIn, startSignIn } from './ad-operations.ts'
@@ -108,11 +107,7 @@ export const googleWrites: Operations = {
     const { provider, prefix } = signInOf(call)
     const ads = { ads_connected: false, customer_id: null, manager_customer_id: null }
     await saveAdSettings(store, 'google', prefix === 'ads' ? ads : { dm_connected: false })
-    const remainingSettings = await readAdSettings(store, 'google')
-    // Google revokes a person's whole grant, which would end the other connection too.
-    if (remainingSettings.ads_connected || remainingSettings.dm_connected)
-      await forgetCredential(store.backend.database, store.storeId, `${provider}_oauth_tokens`)
-    else await dropTokens({ ...store, provider })
+    await dropTokens({ ...store, provider })
   },
   async getAccounts(store) {
     const { resourceNames = [] } = await callGoogleAds<AccessibleCustomers>(

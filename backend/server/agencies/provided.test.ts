@@ -260,9 +260,17 @@ test('a store that was there before joins the agency that had invited its owner,
   expect((await agency.manage('invite', invitation)).status).toBe(200)
 
   await query('update stores set agency_id = $2 where id = $1', shop.id, agency.id)
+  await query(
+    `with customer as (insert into customers (store_id, name) values ($1, 'School') returning id),
+     buyer as (insert into b2b_buyer_accounts (store_id, customer_id) select $1, id from customer returning id)
+     insert into b2b_invoices (store_id, buyer_account_id, invoice_number, status, amount)
+     select $1, id, status, status, 120 from buyer, unnest('{paid,issued}'::text[]) status`,
+    shop.id,
+  )
   expect(await agency.rpc('agency_client_detail', { p_client_id: client?.id })).toMatchObject({
     client: { name: 'Bookshop', status: 'active' },
     store: { id: shop.id },
+    consumption: { orders: { order_count: 1, revenue: 120 } },
   })
   expect(await agency.rpc('list_agency_invitations')).toMatchObject([{ status: 'accepted' }])
   await runJobs(backend)

@@ -262,6 +262,26 @@ test('after a longer outage a channel gets the new prices within the hour, and t
   expect(await runJobs(backend)).toEqual([])
 })
 
+test('the owner’s other store stays connected to Google, and the last to leave revokes the grant', async () => {
+  const store = await openStore('google')
+  await store.add('Tea')
+  const [other] = await store.sql(
+    `insert into stores (store_name, store_code, owner_id) select 'Branch', upper(left(gen_random_uuid()::text, 6)), owner_id
+     from stores where id = $1 returning id`,
+  )
+  const branch = connectorOf(backend, { ...store.shop, id: String(other?.id) }, 'channel-oauth')
+  const { consent_url } = await branch.call('start', { provider: 'google', redirect_uri })
+  const state = new URL(consent_url).searchParams.get('state') ?? ''
+  await branch.finish(state, { provider: 'google', redirect_uri, account_id: ACCOUNT_ID })
+  await store.connect()
+
+  await branch.call('disconnect', { provider: 'google' })
+  await store.push()
+  expect(await store.row()).toMatchObject({ status: 'connected', last_sync_status: 'success' })
+  await store.oauth.call('disconnect', { provider: 'google' })
+  expect(store.outside.issuer.valid.refresh).toBe('')
+})
+
 test('a channel that is connected again gets at once what changed meanwhile', async () => {
   const store = await openStore('meta')
   await store.add('Tea')

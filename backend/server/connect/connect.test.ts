@@ -374,6 +374,18 @@ test('a developer hears once that an address is dead, and what merchants missed 
   )
 })
 
+test.each([
+  ['merchant', refusal('invalid_grant')],
+  ['app', { sk: expect.any(String) }],
+])('an approval that was not used yet, when the %s ends the connection', async (who, outcome) => {
+  const { credentials, codeFor, exchange, connect } = await addApp()
+  const { pair_id, client_id, store_id } = await connect()
+  const code = await codeFor()
+  const [proof, token] = who === 'app' ? [credentials] : [{ client_id }, shop.token]
+  expect(await call('revoke', { pair_id, store_id, ...proof }, token)).toEqual({ success: true })
+  expect(await exchange(code)).toMatchObject(outcome)
+})
+
 test("an application revokes its own connections, and no other's", async () => {
   const [app, other] = [await addApp(), await addApp()]
   const { sk, pair_id, store_id } = await app.connect()

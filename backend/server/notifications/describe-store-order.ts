@@ -19,10 +19,13 @@ interface StoreOrder extends MailedOrder {
 }
 
 /** What a change of status has come to. After a partial refund the order still goes on its way. */
-function newsOf({ status, payment }: StoreOrder): string {
+function newsOf({ status, payment, method }: StoreOrder): string {
   const isRefunded = status !== 'cancelled' && payment === 'refunded'
   const words = payment === 'partially_refunded' ? [status, payment] : [isRefunded ? payment : status]
-  return words.map(getOrderStatusLabel).join(', ').toLowerCase()
+  return words
+    .map((word) => getOrderStatusLabel(word, { fulfillment_method: method }))
+    .join(', ')
+    .toLowerCase()
 }
 
 const facts = (values: Record<string, string | null>) =>

@@ -6,7 +6,7 @@ import { MissingSetting } from '../missing-setting.ts'
 import { callProvider, fetchProvider } from '../providers/call-provider.ts'
 import { ProviderError } from '../providers/provider-error.ts'
 import { appOf, type Connection, expire, tellRefused } from './connection.ts'
-import { OAUTH_PROVIDERS, type OAuthProvider } from './directory.ts'
+import { OAUTH_PROVIDERS, type OAuthProvider, type OAuthProviderName } from './directory.ts'
 
 /** The token response of RFC 6749. */
 export type TokenResponse = Pick<
@@ -118,14 +118,29 @@ export async function withAccessToken<Answer>(
   }
 }
 
-/** Deletes the tokens, and asks the provider to revoke them. A provider that is down doesn't prevent a disconnect. */
+const GOOGLE_CONNECTIONS: OAuthProviderName[] = ['google_ads', 'google_channel', 'google_data_manager']
+
+/** Whether the owner's stores have other connections to Google, which may be to the same account. */
+async function hasOtherGrant({ backend, storeId }: Connection): Promise<boolean> {
+  const [other] = await backend.database.query(
+    `select from stores mine join stores s on s.owner_id = mine.owner_id cross join unnest($2::text[]) provider
+     join app.secrets t on t.name = format('%s_oauth_tokens_%s', provider, s.id) where mine.id = $1 limit 1`,
+    [storeId, GOOGLE_CONNECTIONS],
+  )
+  return other !== undefined
+}
+
+/**
+ * Deletes the tokens, and asks the provider to revoke them. A provider that is down doesn't prevent a disconnect. Google
+ * revokes all that a person has granted, so what else the merchant has connected there keeps the grant.
+ */
 export async function dropTokens(connection: Connection): Promise<void> {
   const { backend, storeId, provider } = connection
   const tokens = await readTokens(connection)
   await forgetCredential(backend.database, storeId, credentialName(connection))
   if (!tokens) return
   const { label, revoke, revokesByJson }: OAuthProvider = OAUTH_PROVIDERS[provider]
-  if (!revoke) return
+  if (!revoke || (GOOGLE_CONNECTIONS.includes(provider) && (await hasOtherGrant(connection)))) return
   const token = tokens.refresh
   try {
     const { clientId, clientSecret } = await appOf(connection)

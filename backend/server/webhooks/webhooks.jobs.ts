@@ -49,7 +49,7 @@ export const deliverJob = defineJob({
       `with disabled as (
          update webhook_endpoints set enabled = false, disabled_at = app.now(),
            disabled_reason = format('Disabled after %s failed deliveries in a row.', consecutive_failures)
-         where id = $2 and enabled and consecutive_failures > $3
+         where id = $2 and enabled and deleted_at is null and consecutive_failures > $3
            and coalesce(last_success_at, '-infinity') < (select created_at from webhook_events where id = $1)
          returning id)
        select app.tell_of_disabled_endpoint(id) from disabled`,

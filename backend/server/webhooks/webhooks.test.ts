@@ -96,6 +96,18 @@ test('a failing receiver is retried, then switched off, and gets what it missed 
   expect(receiver.requests).toHaveLength(15)
 })
 
+test('an endpoint that was deleted while its receiver was down is not reported as failing', async () => {
+  const { client, endpoint, receiver, addProduct } = await subscribe()
+  receiver.failNext('down', 13)
+  await addProduct('Tea')
+  const deleted_at = new Date().toISOString()
+  await client.from('webhook_endpoints').update({ deleted_at }).eq('id', endpoint.id).throwOnError()
+  const mailCount = backend.mails.length
+  await waitOutRetries()
+  expect(receiver.requests).toHaveLength(13)
+  expect(backend.mails.slice(mailCount)).toEqual([])
+})
+
 test('a short outage of a busy store loses nothing and disables nothing', async () => {
   const { receiver, addProduct, state, attempts } = await subscribe(['*'])
   receiver.failNext('down', 10)

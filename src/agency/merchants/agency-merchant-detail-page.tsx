@@ -91,7 +91,7 @@ function Detail({ client, store, consumption, conversion_request }: AgencyClient
           <StatCard
             label="Revenue"
             value={formatAmount(consumption.orders.revenue, store.currency)}
-            detail="In store and online"
+            detail={store.b2b_enabled ? 'In store, online and wholesale' : 'In store and online'}
           />
         </StatGrid>
       )}

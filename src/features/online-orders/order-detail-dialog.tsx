@@ -111,7 +111,7 @@ export function OrderDetailDialog({
         <div className="flex flex-wrap items-center gap-2 empty:hidden">
           {!mayHandle && (
             <>
-              <OrderStatusBadge value={order.order_status} palette={ORDER_STATUS_COLORS} />
+              <OrderStatusBadge value={order.order_status} palette={ORDER_STATUS_COLORS} order={order} />
               <OrderStatusBadge value={order.payment_status} palette={PAYMENT_STATUS_COLORS} />
             </>
           )}
@@ -165,7 +165,9 @@ export function OrderDetailDialog({
                 {rows.map((note) => (
                   <li key={note.id} className="flex flex-col gap-1.5 py-2.5">
                     <div className="flex flex-wrap items-center gap-2">
-                      {note.to_status && <Badge tone="brand">{getOrderStatusLabel(note.to_status)}</Badge>}
+                      {note.to_status && (
+                        <Badge tone="brand">{getOrderStatusLabel(note.to_status, order)}</Badge>
+                      )}
                       {!note.is_customer_visible && <Badge tone="warning">Internal only</Badge>}
                       {note.messaged_at && <Badge tone="success">Sent as a message</Badge>}
                       <span className="ms-auto text-ink-faint text-xs">

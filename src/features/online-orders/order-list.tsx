@@ -228,7 +228,11 @@ export function OrderList({ actions }: { actions: OrderActions }) {
                 secondary={(order) => [order.customer_name, order.customer_email].filter(Boolean).join(' · ')}
                 trailing={(order) => (
                   <span className="flex flex-col items-end gap-1">
-                    <OrderStatusBadge value={order.order_status} palette={ORDER_STATUS_COLORS} />
+                    <OrderStatusBadge
+                      value={order.order_status}
+                      palette={ORDER_STATUS_COLORS}
+                      order={order}
+                    />
                     <OrderStatusBadge value={order.payment_status} palette={PAYMENT_STATUS_COLORS} />
                     {toRefund.includes(order.id) && <RefundToSendBadge />}
                   </span>

@@ -52,7 +52,7 @@ test('whoever moved an order back ships it again without a warning', async () =>
   await expect.poll(() => client.isFetching()).toBe(0)
 })
 
-test('who collects an order gets no saved message about a delivery', async () => {
+test('who collects an order reads that it is ready, and gets no saved message about a delivery', async () => {
   await backend.database.query(
     `insert into order_status_note_presets (store_id, to_status, name, body) values ($1, 'shipped', 'Rider', 'The rider calls you')`,
     [shop.id],
@@ -60,4 +60,5 @@ test('who collects an order gets no saved message about a delivery', async () =>
   await shipAfter('processing', 'processing', 'pickup')
   await expect.poll(() => document.body.textContent).toContain('“Rider” is not filled in')
   expect(document.querySelector('textarea')?.value).toBe('')
+  expect(document.body.textContent).toContain('Moving to Ready')
 })

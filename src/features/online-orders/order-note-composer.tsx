@@ -96,7 +96,7 @@ export function OrderNoteComposer({
 
   return (
     <DraftDialog
-      title={toStatus ? `Moving to ${getOrderStatusLabel(toStatus)}` : 'Add a note to this order'}
+      title={toStatus ? `Moving to ${getOrderStatusLabel(toStatus, order)}` : 'Add a note to this order'}
       description={
         order.order_number ? `Order ${order.order_number}` : 'Tell the customer what is happening.'
       }
@@ -131,7 +131,10 @@ export function OrderNoteComposer({
       )}
       {toStatus && <SameGoodsNotice order={order} />}
       {isMovedAlready && (
-        <Notice tone="warning" title={`Already marked as ${getOrderStatusLabel(toStatus).toLowerCase()}`}>
+        <Notice
+          tone="warning"
+          title={`Already marked as ${getOrderStatusLabel(toStatus, order).toLowerCase()}`}
+        >
           A colleague has done so since you opened the orders. Ask before you send the same goods or news
           again.
         </Notice>

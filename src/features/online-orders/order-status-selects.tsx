@@ -25,7 +25,7 @@ export function OrderStatusSelect({ order, moves, label }: StatusSelectProps) {
       size="sm"
       className="min-w-30"
       aria-label={label ?? `Order status for ${order.order_number}`}
-      options={statusOptions(ORDER_STATUSES)}
+      options={statusOptions(ORDER_STATUSES, order)}
       value={order.order_status ?? 'pending'}
       disabled={!moves.mayHandle || moves.isShippedByMarketplace || moves.busyId === order.id}
       savesAtOnce

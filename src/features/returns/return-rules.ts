@@ -69,5 +69,9 @@ export const defaultProcessType = (row: {
     ? 'refund'
     : 'store_credit'
 
+/** It was meant as store credit, but the sale names nobody to keep that for. */
+export const isUnnamedCredit = (row: { return_type: string | null; customer_id: string | null }) =>
+  row.return_type === 'store_credit' && !row.customer_id
+
 /** "wrong_size" reads "Wrong Size". */
 export const reasonLabel = (code: string | null) => titleCaseWords(code ?? '')

@@ -13,7 +13,7 @@ import { ResponsiveDataList } from '@/ui/responsive-data-list'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { useMediaQuery } from '@/ui/use-media-query'
 import { ChannelBadge, ReturnStatusBadge, ReturnTypeBadge } from './return-badges'
-import { defaultProcessType, reasonLabel } from './return-rules'
+import { defaultProcessType, isUnnamedCredit, reasonLabel } from './return-rules'
 import type { ReturnSummary } from './returns-service'
 import { useReturnActions } from './use-return-actions'
 import { useReturnProcessing } from './use-return-processing'
@@ -149,6 +149,7 @@ export function ReturnsList({ returns, onViewDetails }: ReturnsListProps) {
                     id,
                     type: defaultProcessType(row),
                     isExchange: row.return_type === 'exchange' && !row.credit_offer_status,
+                    isUnnamedCredit: isUnnamedCredit(row),
                   })
                 }
               />

@@ -495,6 +495,13 @@ test('the refund of an online order that was paid in cash is listed until staff 
   expect(await listed()).toMatchObject([{ has_unsent_refund: false, cash_refund: 55 }])
   expect(await books('^RETURN$')).toEqual({ 1001: -55, 4004: 50, 2101: 5 })
   await expect(mark(true, 'transfer')).rejects.toThrow('already noted as paid in cash')
+  const colleague = await idOf(
+    `insert into refunds (store_id, return_id, amount, provider, sent_at, sent_by) values ($1, $2, 5, 'cash', now(), 'Ben')`,
+    id,
+    returnId,
+  )
+  expect(await listed()).toMatchObject([{ cash_paid_by: 'Ben, Harbour' }])
+  await sql('delete from refunds where id = $1', colleague)
   await mark(false)
   for (const _ of ['sent', 'sent again']) await mark(true, 'transfer')
   expect(await listed()).toMatchObject([{ cash_refund: 0 }])
@@ -1090,6 +1097,25 @@ test('an even exchange moves both stocks and no cash; its replacement is refunde
   expect(await books()).toMatchObject({ 1001: -55, 2101: 5 })
 })
 
+test('the store itself refunds the replacement for goods of an order that the platform was paid for', async () => {
+  const { id, stock, onlineReturn, approved } = await setUp()
+  const mug = await stock('Mug', 50)
+  const exchange = await onlineReturn()
+  await sql(
+    `update online_orders set paid_to_platform = true, payment_reference = 'MKT-1' where store_id = $1`,
+    id,
+  )
+  await decide.approveReturn(id, exchange)
+  const { sale_id } = await decide.processExchange(id, exchange, [{ variant_id: mug, quantity: 1 }])
+  const returnId = await approved(sale_id)
+  expect(await decide.previewReturn(id, returnId)).toMatchObject({ amount: 55, providers: ['bank'] })
+  await decide.processReturn(id, returnId, 'refund')
+  // The platform's payment processor knows the reference, and not the store.
+  expect(
+    await sql('select provider, by_platform, reference from refunds where return_id = $1', returnId),
+  ).toEqual([{ provider: 'bank', by_platform: false, reference: null }])
+})
+
 test('a large cart can be exchanged again and again, and refunded after all', async () => {
   const { id, stock, sell, approved, books } = await setUp()
   const goods: { variant_id: string; quantity: number }[] = []
@@ -1285,7 +1311,19 @@ test('credit offered on an online return is accepted once by the mailed link', a
   expect((await credits.listStoreCredits(id, { ...PAGE, filters })).rows).toMatchObject([
     { customer_name: 'Ada Wanjiru', balance: 55 },
   ])
-  expect(mails()).toHaveLength(3)
+  await runJobs(backend)
+  expect(mails()).toHaveLength(4)
+  expect(mails().at(-1)?.text).toContain('We issued $55.00 of store credit in your name.')
+})
+
+test('who bought online is written to as on their order when the store has deleted them as a customer', async () => {
+  const { id, customer, onlineReturn, mails } = await setUp()
+  await sql('update customers set deleted_at = now() where id = $1', customer)
+  const returnId = await onlineReturn()
+  await sql('update online_orders set customer_email = $2 where store_id = $1', id, `${id}@example.test`)
+  expect(await decide.approveReturn(id, returnId)).toEqual({ isNotified: true })
+  expect(mails().at(-1)?.text).toContain('Hello there,')
+  await expect(decide.offerStoreCredit(id, returnId)).rejects.toThrow('needs a customer')
 })
 
 test('store credit is spent at the till from a gift card, and only once', async () => {
@@ -1349,6 +1387,19 @@ test('a customer who never answers an offer can be refunded, which withdraws it'
     code: 'invalid_token',
   })
   expect(await books()).toEqual({ 1002: -55, 4004: 50, 2101: 5, 1201: 20, 5001: -20 })
+})
+
+test('goods that arrive damaged after credit was offered stay out of stock once it is accepted', async () => {
+  const { id, kettle, returnId, offerToken } = await offerCredit()
+  const item = (await returns.getReturn(id, returnId))?.return_items[0]?.id ?? ''
+  await decide.setReturnItemCondition(id, returnId, item, 'damaged')
+  expect(await credits.openCreditOffer(offerToken(), 'accept')).toMatchObject({ status: 'accepted' })
+  expect(await stockOf(kettle)).toBe(8)
+  const [seen] = await sql<{ order: object }>(
+    'select app.shopper_order(o) as order from online_orders o where store_id = $1',
+    id,
+  )
+  expect(seen?.order).toMatchObject({ returns: [{ status: 'processed', store_credit: 55 }] })
 })
 
 test('nobody accepts credit of a suspended store, but they can still ask for the money', async () => {

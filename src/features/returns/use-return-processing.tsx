@@ -10,6 +10,7 @@ interface Choice {
   type: ProcessType
   /** Other goods can still be chosen for it. */
   isExchange?: boolean
+  isUnnamedCredit?: boolean
 }
 
 /**
@@ -32,6 +33,11 @@ export function useReturnProcessing(onDone: (id: string, hasMore: boolean) => vo
           <>
             {question.message} <strong>To give other goods for it instead,</strong> press Cancel and choose
             them under View Details.
+          </>
+        ) : choice.isUnnamedCredit ? (
+          <>
+            {question.message} <strong>To give store credit instead,</strong> confirm this too, but keep the
+            money, and make a gift card for it, as one that was paid for.
           </>
         ) : (
           question.message

@@ -53,16 +53,17 @@ export const useAddUser = (roles: Role[]) =>
   })
 
 export const useUpdateUser = () =>
-  useStoreMutation({
-    mutationFn: inStore(({ id, ...changes }: RowChanges<'users'> & { id: string }) =>
-      updateUser(id, changes),
-    ),
+  useStoreMutation<RowChanges<'users'> & { id: string }>({
+    mutationFn: inStore(({ id, ...changes }) => updateUser(id, changes)),
     invalidates,
-    successToast: {
+    successToast: (_, { status }) => ({
       variant: 'success',
       title: 'User updated',
-      description: 'User information has been updated successfully',
-    },
+      description:
+        status === 'active'
+          ? 'They can work here again. If they lost a phone or laptop, a new password signs them out there.'
+          : 'User information has been updated successfully',
+    }),
     errorToast: explained('Failed to update user'),
   })
 

@@ -16,7 +16,11 @@ export function GrantDialog({ kind, onClose }: { kind: AccessKind; onClose: () =
     successToast: (outcome, email) => {
       if (outcome === 'held') return { title: `Already a ${kind.noun}`, description: email }
       if (outcome === 'granted')
-        return { title: 'Granted', description: `${email} ${kind.granted}`, variant: 'success' }
+        return {
+          title: 'Granted',
+          description: `${email} ${kind.granted} Let them know, as no email goes out.`,
+          variant: 'success',
+        }
       return {
         title: 'User not found',
         description: 'No user with that email in this Deployment.',

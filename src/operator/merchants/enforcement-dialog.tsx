@@ -63,6 +63,7 @@ export function EnforcementDialog({ store, action, draft, onClose }: Enforcement
     open &&
     [
       open.orders_to_ship > 0 && `${formatCount(open.orders_to_ship, 'paid order')} still to be shipped`,
+      open.returns > 0 && formatCount(open.returns, 'open return'),
       open.wholesale_orders > 0 && `${formatCount(open.wholesale_orders, 'open order')} of wholesale buyers`,
       ...open.owed.map(
         ({ currency, amount }) =>

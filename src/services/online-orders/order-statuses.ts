@@ -24,13 +24,19 @@ const ORDER_STATUS_LABELS = new Map([
   ['partially_refunded', 'Partially refunded'],
 ])
 
-export const getOrderStatusLabel = (status: string) => ORDER_STATUS_LABELS.get(status) ?? status
+type Handover = { fulfillment_method: string | null }
+
+/** To a customer who collects the `order`, "shipped" says that it can be picked up. */
+export const getOrderStatusLabel = (status: string, order?: Handover) =>
+  status === 'shipped' && order?.fulfillment_method === 'pickup'
+    ? 'Ready'
+    : (ORDER_STATUS_LABELS.get(status) ?? status)
 
 export const isUnpaid = ({ payment_status }: { payment_status: string | null }) =>
   !payment_status || ['pending', 'failed'].includes(payment_status)
 
-export const statusOptions = (statuses: readonly string[]) =>
-  statuses.map((value) => ({ value, label: getOrderStatusLabel(value) }))
+export const statusOptions = (statuses: readonly string[], order?: Handover) =>
+  statuses.map((value) => ({ value, label: getOrderStatusLabel(value, order) }))
 
 /** The statuses that a saved message can be written for. */
 export const PRESET_STEPS = ORDER_STATUSES.filter((status) => status !== 'pending')

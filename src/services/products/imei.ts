@@ -9,3 +9,9 @@ export function isImei(code: string): boolean {
   }, 0)
   return IMEI.test(code) && sum % 10 === 0
 }
+
+/** The IMEI that a list's cell holds: phones show theirs as "35 693803 564380 9" or "356938/03/564380/9". */
+export function imeiIn(cell: string): string | undefined {
+  const code = cell.replace(/^\s*'|\.0*\s*$/g, '').replace(/[\s/-]/g, '')
+  return isImei(code) ? code : undefined
+}

@@ -693,12 +693,18 @@ test('money that was entered on the wrong overdue invoice and taken back leaves 
 
 test('a suspended supplier takes no direct orders, and buyer and operator see what is open', async () => {
   await order()
+  await sql(`insert into returns (store_id, status) values ($1, 'pending'), ($1, 'processed')`)
   await sql('update stores set is_active = false where id = $1')
   await expect(order()).rejects.toThrow('not available')
   actAs(backend, buyer.token)
   expect(await buying.listMyWholesaleSuppliers(buyer.id)).toMatchObject([{ is_closed: true }])
   expect(await sql('select app.open_business($1) as open, app.open_business_note($1) as note')).toMatchObject(
-    [{ open: { wholesale_orders: 1, orders_to_ship: 0 }, note: 'Open orders of wholesale buyers: 1.' }],
+    [
+      {
+        open: { wholesale_orders: 1, orders_to_ship: 0, returns: 1 },
+        note: 'Open returns: 1. Open orders of wholesale buyers: 1.',
+      },
+    ],
   )
   actAs(backend, seller.token)
   await sql('update stores set is_active = true where id = $1')

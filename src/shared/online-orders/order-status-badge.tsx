@@ -19,7 +19,14 @@ export const PAYMENT_STATUS_COLORS: Palette = {
   partially_refunded: 'warning',
 }
 
-export function OrderStatusBadge({ value, palette }: { value: string | null; palette: Palette }) {
+interface OrderStatusBadgeProps {
+  value: string | null
+  palette: Palette
+  /** Whose status it is, where it may be collected. */
+  order?: { fulfillment_method: string | null }
+}
+
+export function OrderStatusBadge({ value, palette, order }: OrderStatusBadgeProps) {
   const status = value || 'pending'
-  return <StatusBadge tone={palette[status]}>{getOrderStatusLabel(status)}</StatusBadge>
+  return <StatusBadge tone={palette[status]}>{getOrderStatusLabel(status, order)}</StatusBadge>
 }

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { usePermissions } from '@/foundation/auth/use-permissions'
 import { missingRecordReason } from '@/foundation/backend/backend-errors'
+import { useB2BEnabled } from '@/foundation/deployment/use-b2b-enabled'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import type { CustomerWithRfm } from '@/services/customers/customer-rfm'
 import { syncCustomerStatistics } from '@/services/customers/customer-statistics'
@@ -12,6 +13,7 @@ import { useShowStatus } from './use-show-status'
 /** The list's writes. The last one's failure is shown on the page, not in a toast. */
 export function useCustomerActions() {
   const { mayDo } = usePermissions()
+  const sellsWholesale = useB2BEnabled()
   const [failure, setFailure] = useState<string>()
   const [editing, setEditing] = useState<{ customer?: CustomerWithRfm }>()
   const { confirmDelete, dialog } = useConfirmDialog()
@@ -60,7 +62,10 @@ export function useCustomerActions() {
     add: () => setEditing({}),
     edit: (customer: CustomerWithRfm) => setEditing({ customer }),
     remove: async ({ id, name }: CustomerWithRfm) => {
-      if (await confirmDelete(name || 'this customer', { noun: 'customer' })) remove.mutate(id)
+      const effect = sellsWholesale
+        ? 'It will be removed from your customers right away. A wholesale buyer can then place no more orders.'
+        : undefined
+      if (await confirmDelete(name || 'this customer', { noun: 'customer', effect })) remove.mutate(id)
     },
     restore: restore.mutate,
     restoringId: restore.pendingInput,

@@ -1,6 +1,7 @@
 import type { CustomFieldDefinition } from '@/services/custom-fields'
 import { asScanned, barcodeOfOldNumber, SCANNED } from '@/services/products/barcode-types'
 import { isTotal } from '@/services/products/column-names'
+import { isImei } from '@/services/products/imei'
 import { isSoldForOther, pricesSoldAsOne } from '@/services/products/online-price'
 import type { InventoryItem } from '@/services/products/product-records'
 import { nameWithSize } from '@/services/products/size-names'
@@ -67,14 +68,23 @@ function findDuplicateSkuRows(rows: readonly ImportRow[]): Map<number, ImportRow
   return repeatedSkus
 }
 
-export function conflictTypeOf({ record, given, existing, changedFields }: PlannedRow): ConflictType {
+/** The number of its unit barcodes replaces a stock that was counted without them. */
+const recounts = ({ record, existing }: PlannedRow): boolean =>
+  existing !== null && existing.tracking_mode !== 'barcode' && record.tracking_mode === 'barcode'
+
+/** With the stock, where new unit barcodes change it. */
+export const shownChanges = (row: PlannedRow): ImportTarget[] =>
+  recounts(row) && row.record.scannedBarcodes?.length !== row.existing?.stock
+    ? [...new Set<ImportTarget>(['stock', ...row.changedFields])]
+    : row.changedFields
+
+export function conflictTypeOf(row: PlannedRow): ConflictType {
+  const { given, existing, changedFields } = row
   if (!existing || changedFields.length === 0) return 'none'
-  // The number of unit barcodes replaces a manual stock.
-  const recounts = record.tracking_mode === 'barcode' && existing.tracking_mode !== 'barcode'
   // Empty and unmapped cells are never written, but compare as 0, so that the merchant decides about the row.
   const isMajor = (field: (typeof MAJOR_FIELDS)[number]) =>
     given.has(field) ? changedFields.includes(field) : Boolean(existing[field])
-  return recounts || MAJOR_FIELDS.some(isMajor) ? 'major_changes' : 'minor_changes'
+  return recounts(row) || MAJOR_FIELDS.some(isMajor) ? 'major_changes' : 'minor_changes'
 }
 
 /** Products whose sizes a list calls by names of their own, which can't all be the product's. */
@@ -125,7 +135,9 @@ export const hasOtherCodes = ({ record, given, existing, problem }: PlannedRow):
 export const hasJoinedCodes = ({ record, existing, changedFields, problem }: PlannedRow): boolean =>
   !problem &&
   (['barcode', 'gtin'] as const).some((field) => {
-    const codes = (record[field] ?? '').split(/[\s,;/|]+/).filter((code) => SCANNED.test(asScanned(code)))
+    const codes = (record[field] ?? '')
+      .split(/[\s,;/|]+/)
+      .filter((code) => SCANNED.test(asScanned(code)) || isImei(code))
     return codes.length > 1 && (!existing || changedFields.includes(field))
   })
 
@@ -202,6 +214,9 @@ function duplicateText(row: Pick<ImportRow, 'record'>, first: ImportRow): string
     `If this is another batch, add its stock to that in row ${first.shownNumber}`,
     ...(isOtherPiece
       ? ['If each piece has a barcode of its own, write them all there, separated by commas']
+      : []),
+    ...(isOtherPiece && isImei(codesOf(row) ?? '')
+      ? ['Or write the same into all other columns of these phones, such as one cost price']
       : []),
   ].join('. ')
 }
@@ -530,7 +545,7 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
   const editedProducts = new Set<string>()
   return rows.map((readRow, index) => {
     const existing = readRow.role === 'goods' ? existingOf(readRow) : null
-    const row = existing ? withoutOtherCategory(readRow, existing) : asPhone(readRow)
+    const row = asPhone(existing ? withoutOtherCategory(readRow, existing) : readRow, existing)
     const { record, given, role } = row
     const group = groupOf(row)
     const leads = !group || !begunProducts.has(productOf(row))

@@ -19,6 +19,7 @@ import {
   misplacedRows,
   namesApart,
   productUpdates,
+  shownChanges,
   staysOnSale,
   unevenCustomFields,
 } from './import-plan.ts'
@@ -1293,6 +1294,23 @@ Fuse,,Bakery,9,1,${price},
     expect(stocks.sort()).toEqual(['CASE 5 quantity', 'PHONE 2 barcode', 'SOLD 0 quantity'])
   })
 
+  test('adds phones to those that were out of stock, or counted without their IMEIs', async () => {
+    const [first = '', second = '', third = ''] = ['356938035643809', '490154203237518', '352099001761481']
+    const import_ = async (Barcode: string, count: Cells[string]) => {
+      const run = await imported([{ Barcode, 'Stock Quantity': count }])
+      await service.runImport({ ...run, actions: overwrite })
+      const [variant] = await variants()
+      return [variant?.stock, variant?.tracking_mode, run.previewed.flatMap(shownChanges)]
+    }
+    await import_('', 0)
+    // A price list may name what was sold.
+    expect((await import_(first, '')).slice(0, 2)).toEqual([0, 'quantity'])
+    expect((await import_(first, 3)).slice(0, 2)).toEqual([3, 'quantity'])
+    expect(await import_(first, 1)).toEqual([1, 'quantity', ['stock']])
+    expect(await import_(second, 1)).toEqual([2, 'barcode', ['stock', 'barcode']])
+    expect(await import_(third, 1)).toEqual([3, 'barcode', ['barcode']])
+  })
+
   test('takes rows that are alike but for the IMEI for phones of one product', async () => {
     const phone = { 'Product Name': 'Phone', SKU: 'PHONE', 'Stock Quantity': 1 }
     const [first = '', second = '', third = '', fourth = ''] = [
@@ -1318,7 +1336,7 @@ Fuse,,Bakery,9,1,${price},
     const list = [
       { ...phone, Barcode: first, Line: 1 },
       { SKU: 'CASE', Barcode: '4006381333931', 'Stock Quantity': 5, Line: 2 },
-      { ...phone, Barcode: second, Line: 3 },
+      { ...phone, Barcode: "'49 015420 323751 8", Line: 3 },
       { ...phone, Barcode: third, Price: 8, Line: 4 },
     ]
     expect(await importJoined(list)).toEqual([

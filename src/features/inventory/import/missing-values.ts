@@ -46,7 +46,7 @@ export function missingValues(
   return {
     categories: [...usedCategories].filter((category) => !categoryIds.has(category)),
     uncounted: goods.filter((row) =>
-      row.given.has('stock') ? (row.record.stock ?? 0) < 0 : !asPhone(row).record.scannedBarcodes,
+      row.given.has('stock') ? (row.record.stock ?? 0) < 0 : !asPhone(row, null).record.scannedBarcodes,
     ).length,
   }
 }

@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
+import { useB2BEnabled } from '@/foundation/deployment/use-b2b-enabled'
 import { parseCsvText, readTextFile } from '@/foundation/files/parse-csv'
 import { DEFAULT_STORE_TIME_ZONE } from '@/foundation/locale/default-time-zone'
-import { useCurrentStore } from '@/foundation/store/use-store'
 import { formatCount } from '@/foundation/text/plural'
 import { type CustomFieldDefinition, getCustomFieldsForEntity } from '@/services/custom-fields'
 import { completeExport } from '@/services/products/files/shop-exports'
@@ -186,7 +186,7 @@ export interface InventoryImportOptions {
 /** The import flow, from choosing a file to writing the catalogue. */
 export function useInventoryImport({ storeId, onImportComplete }: InventoryImportOptions) {
   const { notifyError, notifyInfo, notifyWarning } = useNotify()
-  const sellsWholesale = useCurrentStore().store?.b2b_enabled === true
+  const sellsWholesale = useB2BEnabled()
   const [state, setState] = useState(freshState)
   const change = (changes: Partial<ImportState>) => setState((now) => ({ ...now, ...changes }))
   const { file, read, mappings, customFields, rows, selection, actions, groups } = state

@@ -134,7 +134,12 @@ export function ReturnDetails({ record, details, onExchanged }: ReturnDetailsPro
       >
         <ul className="flex flex-col gap-2">
           {items.map((item) => (
-            <ReturnItemCard key={item.id} item={item} isActionable={isActionable} />
+            <ReturnItemCard
+              key={item.id}
+              item={item}
+              isActionable={isActionable}
+              isOffered={record.credit_offer_status === 'pending'}
+            />
           ))}
         </ul>
       </Section>

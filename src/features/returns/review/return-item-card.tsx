@@ -43,7 +43,14 @@ function Photos({ urls }: { urls: string[] }) {
   )
 }
 
-export function ReturnItemCard({ item, isActionable }: { item: ReturnItemView; isActionable: boolean }) {
+interface ReturnItemCardProps {
+  item: ReturnItemView
+  isActionable: boolean
+  /** Its customer may accept store credit, which takes the item back. */
+  isOffered: boolean
+}
+
+export function ReturnItemCard({ item, isActionable, isOffered }: ReturnItemCardProps) {
   const { formatPrice } = useCurrency()
   const timeZone = useStoreTimezone()
   const { prompt, dialog } = usePromptDialog()
@@ -81,7 +88,7 @@ export function ReturnItemCard({ item, isActionable }: { item: ReturnItemView; i
   const status = STATUSES[item.item_status]
   const isApproved = item.item_status === 'approved'
   const isRejected = item.item_status === 'rejected'
-  const canChangeCondition = isActionable && !isRejected && Boolean(item.quantity_returned)
+  const canChangeCondition = (isActionable || isOffered) && !isRejected && Boolean(item.quantity_returned)
   const isDeciding = approve.isPending || reject.isPending
 
   return (
@@ -118,7 +125,7 @@ export function ReturnItemCard({ item, isActionable }: { item: ReturnItemView; i
             </div>
           ))}
         </dl>
-        {isActionable && !item.restocked && (
+        {(isActionable || canChangeCondition) && !item.restocked && (
           <div className="flex flex-wrap gap-2">
             {canChangeCondition && (
               <Select
@@ -132,22 +139,26 @@ export function ReturnItemCard({ item, isActionable }: { item: ReturnItemView; i
                 onValueChange={(condition) => setCondition.mutate(condition)}
               />
             )}
-            <Button
-              size="sm"
-              busy={approve.isPending}
-              disabled={isApproved || isDeciding}
-              onClick={() => approve.mutate()}
-            >
-              {isApproved ? 'Approved' : 'Approve item'}
-            </Button>
-            <Button
-              size="sm"
-              busy={reject.isPending}
-              disabled={isRejected || isDeciding}
-              onClick={askToReject}
-            >
-              Reject
-            </Button>
+            {isActionable && (
+              <>
+                <Button
+                  size="sm"
+                  busy={approve.isPending}
+                  disabled={isApproved || isDeciding}
+                  onClick={() => approve.mutate()}
+                >
+                  {isApproved ? 'Approved' : 'Approve item'}
+                </Button>
+                <Button
+                  size="sm"
+                  busy={reject.isPending}
+                  disabled={isRejected || isDeciding}
+                  onClick={askToReject}
+                >
+                  Reject
+                </Button>
+              </>
+            )}
           </div>
         )}
         {item.restocked && (
@@ -156,6 +167,12 @@ export function ReturnItemCard({ item, isActionable }: { item: ReturnItemView; i
           </p>
         )}
       </div>
+      {canChangeCondition && Number(item.quantity_returned) > 1 && item.condition !== 'sellable' && (
+        <p>
+          All {item.quantity_returned} stay out of stock. If some can be sold again, choose Sellable, and take
+          the others off the stock once the return is completed.
+        </p>
+      )}
       {isRejected && item.rejection_reason && (
         <p className="text-danger-ink">Rejected: {item.rejection_reason}</p>
       )}

@@ -12,7 +12,7 @@ import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
 import { Select } from '@/ui/select'
 import { ChannelBadge, ReturnStatusBadge } from '../return-badges'
 import type { ProcessType } from '../return-decisions-service'
-import { defaultProcessType } from '../return-rules'
+import { defaultProcessType, isUnnamedCredit } from '../return-rules'
 import { type ReturnView, returnQuery } from '../returns-service'
 import { useReturnActions } from '../use-return-actions'
 import { useReturnProcessing } from '../use-return-processing'
@@ -71,7 +71,11 @@ function NextStep({ record, onClose }: { record: ReturnView; onClose: () => void
           onValueChange={(value) => setType(value === 'refund' ? value : 'store_credit')}
         />
       )}
-      <Button variant="primary" busy={processing.busyId === id} onClick={() => processing.ask({ id, type })}>
+      <Button
+        variant="primary"
+        busy={processing.busyId === id}
+        onClick={() => processing.ask({ id, type, isUnnamedCredit: isUnnamedCredit(record) })}
+      >
         {`Process ${humanizeSnakeCase(type)}`}
       </Button>
       {processing.dialog}

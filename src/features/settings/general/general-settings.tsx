@@ -101,6 +101,17 @@ function StoreDetailsForm({ store, children }: { store: Store; children: ReactNo
     if (isConfirmed) await form.submit()
   }
 
+  const currencyField = (
+    <SelectField
+      form={form}
+      name="currency"
+      label="Currency"
+      options={CURRENCY_OPTIONS}
+      hint={
+        form.watch('currency') !== storedDetails.currency && 'Prices keep their numbers: none is converted.'
+      }
+    />
+  )
   return (
     <>
       <SectionHeading
@@ -139,17 +150,17 @@ function StoreDetailsForm({ store, children }: { store: Store; children: ReactNo
             searchPlaceholder="Search countries…"
           />
         )}
-        <DeploymentFlagGate flag="pricing.set_by_operator" invert>
-          <SelectField
-            form={form}
-            name="currency"
-            label="Currency"
-            options={CURRENCY_OPTIONS}
-            hint={
-              form.watch('currency') !== storedDetails.currency &&
-              'Prices keep their numbers: none is converted.'
-            }
-          />
+        <DeploymentFlagGate
+          flag="pricing.set_by_operator"
+          invert
+          fallback={
+            // A store from before the marketplace has to choose the currency of its checkout before it can sell there.
+            storedDetails.currency !== 'KES' && (
+              <DeploymentFlagGate flag="storefront.marketplace_enabled">{currencyField}</DeploymentFlagGate>
+            )
+          }
+        >
+          {currencyField}
         </DeploymentFlagGate>
         <SearchableSelectField
           form={form}

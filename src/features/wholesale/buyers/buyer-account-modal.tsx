@@ -161,7 +161,13 @@ export function BuyerAccountModal({
         name="checkout_policy"
         label="Direct checkout"
         options={BUYER_PAYMENT_MODE_OPTIONS}
-        hint='Controls whether this buyer pays now or on terms when placing an order directly. "Use store default" follows your store-wide setting.'
+        hint={[
+          'Controls whether this buyer pays now or on terms when placing an order directly. "Use store default" follows your store-wide setting.',
+          account &&
+            'To take no more orders from them, delete their customer record: switching it to “Inactive” isn’t enough.',
+        ]
+          .filter(Boolean)
+          .join(' ')}
       />
       {values.checkout_policy === 'upfront_then_terms' && (
         <NumberField

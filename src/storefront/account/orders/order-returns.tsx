@@ -11,6 +11,7 @@ import { ReasonField } from '@/shared/returns/reason-field'
 import { isExplained, NOT_EXPLAINED } from '@/shared/returns/return-reasons'
 import { Badge, type Tone } from '@/ui/badge'
 import { Button } from '@/ui/button'
+import { formatKes } from '../../frame/format-kes'
 import { requestReturn } from './order-history-service'
 import type { ShopOrderView } from './shop-order-view'
 
@@ -150,7 +151,7 @@ export function OrderReturns({ order, token }: OrderReturnsProps) {
     >
       {order.returns.length > 0 && (
         <ul className="flex flex-col gap-2">
-          {order.returns.map(({ id, return_number, return_type, status, goods }) => {
+          {order.returns.map(({ id, return_number, return_type, status, store_credit, goods }) => {
             const isEnded = status === 'cancelled' && order.status === 'cancelled'
             const { label, tone } = isEnded ? ENDED_WITH_ORDER : (STATUSES[status] ?? { label: status })
             return (
@@ -158,6 +159,12 @@ export function OrderReturns({ order, token }: OrderReturnsProps) {
                 {return_type === 'exchange' ? 'Exchange' : 'Return'} {return_number}
                 <Badge tone={tone}>{label}</Badge>
                 <p className="w-full text-ink-soft">{goods}</p>
+                {Boolean(store_credit) && (
+                  <p className="w-full text-ink-soft">
+                    You got {formatKes(store_credit ?? 0)} of store credit, which the store puts on a gift
+                    card when you ask.
+                  </p>
+                )}
               </li>
             )
           })}

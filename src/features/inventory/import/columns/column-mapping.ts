@@ -13,7 +13,7 @@ import {
 import { attributeColumns, isOwnField } from '@/services/products/files/group-by-name'
 import { isPercentage, parseLooseNumber } from '@/services/products/files/loose-number'
 import { completeExport } from '@/services/products/files/shop-exports'
-import { isImei } from '@/services/products/imei'
+import { imeiIn } from '@/services/products/imei'
 import { numbersOf } from './number-columns'
 import { saleDatesOf, unclearSaleDate } from './sale-dates'
 import {
@@ -821,7 +821,7 @@ export function validateMapping(
     newRows.length > 0 &&
     newRows.every((row) => {
       const codes = textIn(rows[row - 1] ?? [], barcode)
-      return codes.includes(',') || isImei(codes)
+      return codes.includes(',') || imeiIn(codes) !== undefined
     })
   const isGiven = (field: ImportTarget) => isAnswered(field) || (field === 'stock' && areUnitsListed)
 

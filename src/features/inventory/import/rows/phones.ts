@@ -1,5 +1,6 @@
 import { parseLooseNumber } from '@/services/products/files/loose-number'
-import { isImei } from '@/services/products/imei'
+import { imeiIn, isImei } from '@/services/products/imei'
+import type { InventoryItem } from '@/services/products/product-records'
 import type { ColumnMapping } from '../columns/column-mapping'
 import { type ImportFile, type ImportTarget, shownRowNumber } from '../columns/target-fields'
 import { plain } from './row-changes'
@@ -7,19 +8,40 @@ import { asUnits, type ImportRow } from './row-record'
 
 const isCountedTogether = ({ record: { stock = 0 }, given }: ImportRow) => given.has('stock') && stock > 1
 
+/** What was counted of a product, if that was no phone or a single one, whose IMEI became its barcode. */
+function phonesCounted({ tracking_mode, stock, barcode }: InventoryItem): string[] | null {
+  if (tracking_mode === 'barcode' || stock > 1) return null
+  if (stock === 1) return barcode && isImei(barcode) ? [barcode] : null
+  return []
+}
+
 /**
- * Makes a new phone's IMEI the code of a single unit, as the next ones of its kind have others. Some lists count several by the
+ * Makes a phone's IMEI the code of a single unit, as the next ones of its kind have others. Some lists count several by the
  * number of one, and others have article numbers of the same length, of which some pass for an IMEI: there it is a barcode.
  */
-export function phoneReader(rows: readonly ImportRow[]): <Row extends ImportRow>(row: Row) => Row {
+export function phoneReader(
+  rows: readonly ImportRow[],
+): <Row extends ImportRow>(row: Row, existing: InventoryItem | null) => Row {
   const areOfPhones = rows.every((row) => {
     const barcode = row.record.barcode ?? ''
     return !/^\d{15}$/.test(barcode) || (isImei(barcode) && !isCountedTogether(row))
   })
-  return (row) => {
-    const { barcode, stock } = row.record
-    if (!areOfPhones || !barcode || !isImei(barcode) || (row.given.has('stock') && stock !== 1)) return row
-    return { ...row, record: { ...row.record, ...asUnits([barcode]), listed_stock: stock } }
+  return (row, existing) => {
+    const { barcode, stock, scannedBarcodes } = row.record
+    const isSingle = barcode !== null && isImei(barcode) && (!row.given.has('stock') || stock === 1)
+    const codes = scannedBarcodes ?? (areOfPhones && isSingle ? [barcode] : [])
+    const counted = existing ? phonesCounted(existing) : []
+    if (codes.length === 0 || !counted) return row
+    if (existing && !scannedBarcodes) {
+      // A list that counts nothing may name what was sold.
+      const mayBeSold = existing.stock === 0 && !row.given.has('stock')
+      if (barcode === existing.barcode || mayBeSold) return row
+    }
+    const listed_stock = scannedBarcodes ? row.record.listed_stock : stock
+    return {
+      ...row,
+      record: { ...row.record, ...asUnits([...new Set([...counted, ...codes])]), listed_stock },
+    }
   }
 }
 
@@ -47,7 +69,7 @@ export function joinPhones(file: ImportFile, mappings: readonly ColumnMapping[])
   for (const [at, cells] of file.rows.entries()) {
     const count = cells[stock]?.trim()
     const isSingle = !count || parseLooseNumber(count) === 1
-    const isPhone = isSingle && plain(cells[sku]) !== '' && isImei(cells[barcode]?.trim() ?? '')
+    const isPhone = isSingle && plain(cells[sku]) !== '' && imeiIn(cells[barcode] ?? '') !== undefined
     const texts = [...used].map((column) => column !== barcode && plain(cells[column]))
     const key = isPhone ? JSON.stringify(texts) : `${at}`
     if (!alike.get(key)?.push(at)) alike.set(key, [at])
@@ -59,7 +81,7 @@ export function joinPhones(file: ImportFile, mappings: readonly ColumnMapping[])
     rows: groups.map(([first = 0, ...others]) => {
       const cells = file.rows[first] ?? []
       if (others.length === 0) return cells
-      const codes = new Set([first, ...others].map((at) => file.rows[at]?.[barcode]?.trim()))
+      const codes = new Set([first, ...others].map((at) => imeiIn(file.rows[at]?.[barcode] ?? '')))
       const count = cells[stock]?.trim() && String(codes.size)
       return cells.map((cell, column) =>
         column === barcode ? [...codes].join(', ') : (column === stock && count) || cell,

@@ -9,6 +9,7 @@ import {
 } from '@/services/products/barcode-types'
 import { isNoPieceCount, isPercentage, parseLooseNumber } from '@/services/products/files/loose-number'
 import { withoutCode } from '@/services/products/files/without-code'
+import { imeiIn } from '@/services/products/imei'
 import type { Condition, TrackingMode } from '@/services/products/product-records'
 import { readSalePeriod, salePeriodOf } from '@/services/products/sale-period'
 import { nameWithSize } from '@/services/products/size-names'
@@ -135,6 +136,8 @@ const withoutApostrophe = (text: string) => text.replace(/^'\s*/, '')
 const DECIMAL_COMMA = /(?<=^\d),(?=\d+e\+\d+$)/i
 
 function readCode(cell: string): Code {
+  const imei = imeiIn(cell)
+  if (imei) return { code: imei }
   const text = withoutApostrophe(cell).replace(DECIMAL_COMMA, '.')
   const scientific = /^\d+(?:\.(\d*))?e([+-]\d+)$/i.exec(text)
   if (scientific) {

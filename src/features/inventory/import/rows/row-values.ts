@@ -52,7 +52,8 @@ export function newValue(
   }
   if (target === 'barcode') return record.scannedBarcodes?.join(', ') ?? record.barcode ?? ''
   // Units are counted by their codes.
-  if (target === 'stock' && !existing && record.scannedBarcodes) return String(record.scannedBarcodes.length)
+  if (target === 'stock' && existing?.tracking_mode !== 'barcode' && record.scannedBarcodes)
+    return String(record.scannedBarcodes.length)
   return formatValue(record[target])
 }
 

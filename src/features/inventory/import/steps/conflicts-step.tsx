@@ -7,7 +7,13 @@ import { cn } from '@/ui/cn'
 import { Notice } from '@/ui/notice'
 import { LongList } from '../../long-list'
 import type { ImportField } from '../columns/target-fields'
-import { type ConflictAction, conflictTypeOf, misplacedRows, type PlannedRow } from '../import-plan'
+import {
+  type ConflictAction,
+  conflictTypeOf,
+  misplacedRows,
+  type PlannedRow,
+  shownChanges,
+} from '../import-plan'
 import { currentValue, newValue, targetLabel, type ValueWords } from '../rows/row-values'
 import type { InventoryImport } from '../use-inventory-import'
 
@@ -28,6 +34,7 @@ interface ConflictCardProps {
 
 function ConflictCard({ row, action, words, onAction }: ConflictCardProps) {
   const isMajor = conflictTypeOf(row) === 'major_changes'
+  const changes = shownChanges(row)
   const title = `Row ${row.shownNumber}: ${row.record.name || row.existing?.name || 'Unknown Product'}`
   return (
     <section
@@ -61,7 +68,7 @@ function ConflictCard({ row, action, words, onAction }: ConflictCardProps) {
           ))}
         </fieldset>
       </div>
-      <p className="mt-1 break-words text-ink-soft text-xs">{`Changed fields: ${row.changedFields.join(', ')}`}</p>
+      <p className="mt-1 break-words text-ink-soft text-xs">{`Changed fields: ${changes.join(', ')}`}</p>
       <table className="mt-2 w-full table-fixed text-left">
         <thead className="text-ink-soft text-xs">
           <tr>
@@ -77,7 +84,7 @@ function ConflictCard({ row, action, words, onAction }: ConflictCardProps) {
           </tr>
         </thead>
         <tbody>
-          {row.changedFields.map((field) => {
+          {changes.map((field) => {
             const empty = field === 'category_id' ? 'No category' : 'N/A'
             return (
               <tr key={field} className="align-top">
@@ -102,7 +109,7 @@ function ConflictCard({ row, action, words, onAction }: ConflictCardProps) {
 export function ConflictsStep({ importing, words }: { importing: InventoryImport; words: ValueWords }) {
   const { conflicts, state, setAction, setAllActions } = importing
   const countChangesOf = (field: ImportField) =>
-    conflicts.filter(({ changedFields }) => changedFields.includes(field)).length
+    conflicts.filter((row) => shownChanges(row).includes(field)).length
   const [countedConflicts, renamedConflicts] = [countChangesOf('stock'), countChangesOf('name')]
   const [misplaced] = useMemo(() => misplacedRows(state.rows), [state.rows])
   return (
@@ -124,7 +131,7 @@ export function ConflictsStep({ importing, words }: { importing: InventoryImport
           The file’s quantities replace today’s and aren’t added to them, as those of a delivery should be.
           Nor does the file know what was sold or delivered after it was saved. Leave out of a count what was
           ordered online and is still in the shop: it is off the stock already. To keep today’s quantities, go
-          back and choose no column for Stock Quantity.
+          back and choose no column for Stock Quantity, nor for Barcode where each piece has its own.
         </Notice>
       )}
       {misplaced && (

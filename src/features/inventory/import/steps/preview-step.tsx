@@ -28,6 +28,7 @@ import {
   namesApart,
   type PlannedRow,
   productUpdates,
+  shownChanges,
   staysOnSale,
   unevenCustomFields,
 } from '../import-plan'
@@ -161,14 +162,15 @@ function shownValue(
   { file, mappings }: ImportState,
   updates: ReturnType<typeof productUpdates>,
 ) {
-  const { existing, problem, changedFields } = row
-  if (existing && !problem && target !== 'product_group' && !changedFields.includes(target)) {
+  const { existing, problem } = row
+  const isChanged = shownChanges(row).includes(target)
+  if (existing && !problem && target !== 'product_group' && !isChanged) {
     const update = updates.get(`${existing.product_id} ${target}`)
     const value = update ? newValue(update, target, words) : currentValue(row, target, words)
     return value || (target === 'category_id' ? 'No category' : '-')
   }
   const isAnswered = !row.existing && row.role === 'goods' && ANSWERED.has(target)
-  const value = isAnswered || row.given.has(target) ? newValue(row, target, words) : ''
+  const value = isAnswered || isChanged || row.given.has(target) ? newValue(row, target, words) : ''
   if (value !== 'NaN' || !file) return value || (target === 'category_id' ? 'No category' : '-')
   return mappedTexts(file.rows[row.number - 1] ?? [], file.headers, mappings)[target]
 }
