@@ -232,7 +232,9 @@ begin
     one := case when joined = 0 then words
       else words[:joined - 1] || (words[joined] || words[joined + 1]) || words[joined + 2:] end;
     queries := array_append(queries, (
-      select string_agg('(' || app.search_term(word, is_begun and place = cardinality(one), is_misspelt, marks) || ')', ' & ')
+      select string_agg('(' || coalesce(app.search_term(word, is_begun and place = cardinality(one), is_misspelt, marks),
+        -- The T of a T-shirt tells it from other shirts.
+        case when not is_begun then quote_literal(word) || coalesce(':' || marks, '') end) || ')', ' & ')
       from unnest(one) with ordinality w (word, place)));
   end loop;
   return coalesce(nullif(array_to_string(queries, ' | '), ''), quote_literal(words[1]) || ':*' || coalesce(marks, ''))::tsquery;

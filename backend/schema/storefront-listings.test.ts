@@ -58,6 +58,9 @@ test('a search finds words in any order and number, wherever a shopper may know 
   await add('Lover’s Tea Box', ['BOX'])
   await add('Óleo de Coco', ['COCO'], 'Żabka')
   await add('Black T-shirt', ['SHIRT'])
+  await add('Linen Shirt', ['LINEN'])
+  await add('Thé Sencha', ['SENCHA'])
+  await add('Thermos', ['FLASK'])
   const searches: Record<string, string[]> = {
     kettle: ['SW-K', 'OIL-1'],
     mugs: ['MUG'],
@@ -74,6 +77,9 @@ test('a search finds words in any order and number, wherever a shopper may know 
     'ÓLEO coco': ['COCO'],
     zabka: ['COCO'],
     tshirt: ['SHIRT'],
+    // These begin with what is left out of other searches, "t" and "the".
+    't-shirt': ['SHIRT', 'LINEN'],
+    thé: ['SENCHA', 'FLASK'],
     ketle: ['SW-K', 'OIL-1'],
     'mornign mug': ['MUG'],
     'mornin mag': ['MUG'],

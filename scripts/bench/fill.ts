@@ -24,6 +24,8 @@ async function fill(database: Database): Promise<void> {
   ])
   await database.query(`select app.provision_store($1, 'retail')`, [store])
   await runModules<LargeStore>(join(import.meta.dirname, 'large-store'), { database, storeId: store })
+  // Without statistics of the new rows, indexing their words takes minutes.
+  await database.script('analyze')
   await database.query('select app.index_words(app.list_products($1, null, true))', [store])
   await database.script('analyze')
 }

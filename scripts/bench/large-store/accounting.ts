@@ -11,6 +11,8 @@ export default insertInBulk([
   `insert into journal_entries (id, store_id, reference_type, reference_id, entry_date, entry_number, description, total_debit, total_credit, created_at)
    select id, $1, kind, sale_id, (created_at at time zone 'UTC')::date, kind || '-' || left(sale_id::text, 8), 'Sale ' || sale_id, amount, amount, created_at
    from booked, lateral (select case kind when 'SALE' then total + discount else cost end as amount) entry`,
+  // The planner takes a new store for one without accounts, and would go through all sales once for each.
+  'analyze chart_of_accounts',
   `insert into journal_entry_lines (journal_entry_id, store_id, account_id, description, debit_amount, credit_amount, line_number)
    select b.id, $1, a.id, a.account_name, l.debit, l.credit, l.number
    from booked b cross join lateral (values
