@@ -55,6 +55,9 @@ function putPackagesBack() {
  */
 function install() {
   const isWindows = process.platform === 'win32'
+  const end = () => isWindows || process.kill(-npm.pid, 'SIGKILL')
+  const signals = ['SIGHUP', 'SIGINT', 'SIGTERM']
+  for (const signal of signals) process.on(signal, end)
   const npm = spawn('npm', ['ci', '--include=dev', '--loglevel=error'], {
     cwd: ROOT,
     stdio: ['ignore', 'inherit', 'inherit'],
@@ -62,9 +65,6 @@ function install() {
     // A group of its own, to end with all that it has started. Windows has none: there, its end is awaited.
     detached: !isWindows,
   })
-  const end = () => isWindows || process.kill(-npm.pid, 'SIGKILL')
-  const signals = ['SIGHUP', 'SIGINT', 'SIGTERM']
-  for (const signal of signals) process.on(signal, end)
   return new Promise((resolve) => {
     npm.on('error', () => resolve(false))
     npm.on('close', (status) => {
