@@ -1,5 +1,5 @@
 import { connect, expect, expectAccessible, keys, openStore, signIn, test } from '../support/fixtures.ts'
-import { sellForCash, shelve } from '../support/shop.ts'
+import { changeCurrency, sellForCash, shelve } from '../support/shop.ts'
 
 test('the dashboard follows its range and channel', async ({ page }) => {
   await signIn(page, 'owner')
@@ -57,13 +57,7 @@ test('a new store in another currency than the storefront is told that shoppers 
   page,
 }) => {
   const store = await openStore()
-  const service = connect(keys().service)
-  await service.from('stores').update({ currency: 'GBP' }).eq('id', store.id).throwOnError()
-  await service
-    .from('store_currencies')
-    .update({ currency_code: 'GBP' })
-    .eq('store_id', store.id)
-    .throwOnError()
+  await changeCurrency(store, 'GBP')
   await signIn(page, store)
   await expect(page.getByText('Shoppers can’t order online')).toBeVisible()
   await expect(page.getByText('shoppers may buy online at once')).toHaveCount(0)

@@ -3,6 +3,7 @@ import { changeAccessToken } from '../support/access-token.ts'
 import { signInAgency } from '../support/agency.ts'
 import { connect, expect, keys, mailTo, openStore, signIn, test } from '../support/fixtures.ts'
 import { onHost } from '../support/servers.ts'
+import { changeCurrency } from '../support/shop.ts'
 
 test.use({ deploymentMode: 'marketplace' })
 
@@ -32,13 +33,7 @@ test('a store from before the marketplace can change to the currency of its chec
   page,
 }) => {
   const store = await openStore()
-  const service = connect(keys().service)
-  await service.from('stores').update({ currency: 'USD' }).eq('id', store.id).throwOnError()
-  await service
-    .from('store_currencies')
-    .update({ currency_code: 'USD' })
-    .eq('store_id', store.id)
-    .throwOnError()
+  await changeCurrency(store, 'USD')
   // Without a connection to the provider of exchange rates.
   await page.route('**/v6/latest/*', (route) => route.abort())
   await signIn(page, store, '/settings/general')

@@ -54,6 +54,13 @@ export async function anyCategory({ client, id }: FreshStore): Promise<string> {
   return data.id
 }
 
+/** Gives a store another currency, which its settings don't offer everywhere. */
+export async function changeCurrency({ id }: FreshStore, currency: string): Promise<void> {
+  const service = connect(keys().service)
+  await service.from('stores').update({ currency }).eq('id', id).throwOnError()
+  await service.from('store_currencies').update({ currency_code: currency }).eq('store_id', id).throwOnError()
+}
+
 /** Opens a store whose till takes money in these ways. */
 export async function openTill(
   payments: Record<string, string | boolean> = { cash_instore: true },

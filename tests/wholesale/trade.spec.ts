@@ -237,9 +237,12 @@ test('seller and buyer take an order that can’t be delivered to its refund', a
 
   await open(page, 'Invoices')
   await press(page, 'Record payment')
+  // Cash or bank is chosen after the amount.
+  await page.getByLabel('Amount').press('Enter')
   await submit(page, 'Record payment')
   await expect(row(page)).toContainText('paid')
   await press(page, 'Record refund')
+  await page.getByLabel('Amount').press('Enter')
   await expectAccessible(page)
   await loseNextResponse(page, '**/b2b_record_refund*')
   await submit(page, 'Record refund')

@@ -68,3 +68,22 @@ export function returnQuestion(
     confirmLabel: 'Refund',
   }
 }
+
+type Payout = Pick<
+  ReturnPreview,
+  'amount' | 'cash_refund' | 'gift_card_refund' | 'was_refunded' | 'by_platform' | 'is_online'
+>
+
+/** How a customer whom the sale doesn't name gets store credit: the store keeps what it would refund, for a gift card. */
+export function unnamedCreditAdvice(
+  { amount, cash_refund, gift_card_refund, was_refunded, by_platform, is_online }: Payout,
+  formatPrice: (amount: number) => string,
+): string | null {
+  // What goes back onto a gift card is credit already.
+  const kept = roundToCents(amount - gift_card_refund)
+  if (kept <= 0 || was_refunded || by_platform) return null
+  const isListed = is_online || kept > cash_refund
+  return `confirm this too, but keep the ${formatPrice(kept)}, and make a gift card for it, as one that was paid for.${
+    isListed ? ' Then mark the refund as sent, or a colleague may pay it as well.' : ''
+  }`
+}

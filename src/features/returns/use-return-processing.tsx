@@ -2,7 +2,7 @@ import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { type ProcessType, previewReturn } from './return-decisions-service'
-import { returnQuestion } from './return-question'
+import { returnQuestion, unnamedCreditAdvice } from './return-question'
 import { useReturnActions } from './use-return-actions'
 
 interface Choice {
@@ -29,15 +29,15 @@ export function useReturnProcessing(onDone: (id: string, hasMore: boolean) => vo
     preview.mutate(choice, {
       onSuccess: async (found) => {
         const question = returnQuestion(found, choice.type, formatPrice)
+        const creditAdvice = choice.isUnnamedCredit && unnamedCreditAdvice(found, formatPrice)
         const message = choice.isExchange ? (
           <>
             {question.message} <strong>To give other goods for it instead,</strong> press Cancel and choose
             them under View Details.
           </>
-        ) : choice.isUnnamedCredit ? (
+        ) : creditAdvice ? (
           <>
-            {question.message} <strong>To give store credit instead,</strong> confirm this too, but keep the
-            money, and make a gift card for it, as one that was paid for.
+            {question.message} <strong>To give store credit instead,</strong> {creditAdvice}
           </>
         ) : (
           question.message

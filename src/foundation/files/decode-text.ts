@@ -38,6 +38,44 @@ function codePageOf(text: string): string {
   return isPolish || isCzech ? 'windows-1250' : 'windows-1252'
 }
 
+const WINDOWS_CHARACTERS = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘’“”•–—˜™š›œ\x9džŸ'
+
+/** Node.js reads Windows files as Latin-1, which has control characters in place of quotes and the euro sign. */
+const decodeWindowsText = (buffer: ArrayBuffer) =>
+  new TextDecoder('windows-1252')
+    .decode(buffer)
+    .replace(/[\x80-\x9f]/g, (control) => WINDOWS_CHARACTERS.charAt(control.charCodeAt(0) - 0x80))
+
+/** The upper half of the encoding in which old tills write, and spreadsheets their "CSV (MS-DOS)". */
+const DOS_CHARACTERS =
+  'ÇüéâäàåçêëèïîìÄÅÉæÆôöòûùÿÖÜø£Ø×ƒáíóúñÑªº¿®¬½¼¡«»░▒▓│┤ÁÂÀ©╣║╗╝¢¥┐└┴┬├─┼ãÃ╚╔╩╦╠═╬¤ðÐÊËÈ€ÍÎÏ┘┌█▄¦Ì▀ÓßÔÒõÕµþÞÚÛÙýÝ¯´\u00ad±‗¾¶§÷¸°¨·¹³²■\u00a0'
+
+function decodeDosText(buffer: ArrayBuffer): string {
+  const bytes = new Uint8Array(buffer)
+  // Windows has a character for each byte too.
+  return new TextDecoder('windows-1252')
+    .decode(buffer)
+    .replace(/[^\0-\x7f]/g, (_, at: number) => DOS_CHARACTERS.charAt((bytes[at] ?? 0) - 128))
+}
+
+/** What Western European words have inside, blanks and apostrophes among it. */
+const INSIDE_WORDS = /(?<=\p{Ll})[àáâãäåæçèéêëíîïñóôõöøùúûüßœšž’–—…\u00a0](?=\p{Ll})/gu
+
+const SAMPLE_BYTES = 250_000
+
+/** How to read a Western European text: so that the most accents are inside its words. */
+function westernDecoder(buffer: ArrayBuffer): (buffer: ArrayBuffer) => string {
+  const decoders = [
+    decodeWindowsText,
+    (file: ArrayBuffer) => new TextDecoder('macintosh').decode(file),
+    decodeDosText,
+  ]
+  const firstAccent = new Uint8Array(buffer).findIndex((byte) => byte > 127)
+  const sample = buffer.slice(Math.max(firstAccent - 1, 0), firstAccent + SAMPLE_BYTES)
+  const counts = decoders.map((decode) => decode(sample).match(INSIDE_WORDS)?.length ?? 0)
+  return decoders[counts.indexOf(Math.max(...counts))] ?? decodeWindowsText
+}
+
 /** A file's text, in any of the encodings that spreadsheets and shop systems save. */
 export function decodeText(buffer: ArrayBuffer): string {
   const utf16 = utf16In(new Uint8Array(buffer.slice(0, 2)))
@@ -48,8 +86,10 @@ export function decodeText(buffer: ArrayBuffer): string {
     // Accents in an old Windows encoding are no valid UTF-8.
     const localText = decodeLocalText(buffer)
     if (localText) return localText
-    const text = new TextDecoder('windows-1252').decode(buffer)
+    const text = decodeWindowsText(buffer)
     const codePage = codePageOf(text)
-    return codePage === 'windows-1252' ? text : new TextDecoder(codePage).decode(buffer)
+    if (codePage !== 'windows-1252') return new TextDecoder(codePage).decode(buffer)
+    const decode = westernDecoder(buffer)
+    return decode === decodeWindowsText ? text : decode(buffer)
   }
 }

@@ -124,7 +124,6 @@ export const COLUMN_NAMES = {
     'gezählter bestand',
     'istbestand',
     'ist bestand',
-    'compté',
     'quantité comptée',
     'stock compté',
     'stock',

@@ -12,6 +12,7 @@ import { productsWithNewSizes } from './rows/new-sizes'
 import { clearBasePrices, clearUnevenPrices, ONLINE_PRICES } from './rows/online-prices'
 import { phoneReader } from './rows/phones'
 import { type JoinedRow, joinProductRows } from './rows/product-rows'
+import { valuesSeenIn, writtenValue } from './rows/rewritten-text'
 import {
   differs,
   holdsCode,
@@ -267,37 +268,6 @@ function validateRowForImport(row: Checked): string | null {
   return null
 }
 
-const MONTHS = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec']
-const SPREADSHEET_DATE = /^\d{1,2}-[a-z]{3}$/
-
-/** The day and month that a spreadsheet sees in codes such as "1-2" and "MAR-10", which it writes as "1-Feb" and "10-Mar". */
-function dateIn(code: string): string | undefined {
-  const [first = 0, second = 0, ...others] = code
-    .split(/[-/ ]|(?<=^[a-z]{3})(?=\d)/)
-    .map((part) => MONTHS.indexOf(part) + 1 || (/^\d{1,2}$/.test(part) ? Number(part) : 0))
-  const [month, day] = [Math.min(first, second), Math.max(first, second)]
-  return month > 0 && month <= 12 && day <= 31 && others.length === 0 ? `${month}-${day}` : undefined
-}
-
-const SPREADSHEET_MONTH = /^[a-z]{3}-\d\d$/
-
-/** The month and year that it sees in "04-2345" and "12-50", which it writes as "Apr-45" and "Dec-50". */
-function monthIn(code: string): string | undefined {
-  const [, month, year] = /^(\d{1,2})[-/](?:19|[2-9]\d)?(\d\d)$/.exec(code) ?? []
-  const name = MONTHS[Number(month) - 1]
-  return name && `${name}-${year}`
-}
-
-const SPREADSHEET_NUMBER = /^\d\.\d\de\+\d\d$/
-
-/** The number that it sees in "7E10", which it writes as "7.00E+10". */
-const numberIn = (code: string) =>
-  /^\d+e\d{1,2}$/.test(code)
-    ? Number(code)
-        .toExponential(2)
-        .replace(/\+(?=\d$)/, '+0')
-    : undefined
-
 /**
  * A scanned code without the zeros that lists put before it and spreadsheets drop. A book's old number is the same as the
  * barcode on it.
@@ -349,15 +319,12 @@ export function skuFinder(items: readonly InventoryItem[]) {
   const rewritten = new Map<string, InventoryItem[]>()
   for (const item of items) {
     const code = plain(item.sku)
-    const value = dateIn(code) ?? monthIn(code) ?? numberIn(code)
-    if (value) rewritten.set(value, [...(rewritten.get(value) ?? []), item])
+    for (const value of valuesSeenIn(code)) rewritten.set(value, [...(rewritten.get(value) ?? []), item])
   }
   return (sku: string | null | undefined, record?: NamedRow): InventoryItem | undefined => {
     const code = plain(sku)
     const fullName = nameWithSize(record?.name, record?.variant_name)
-    const value = SPREADSHEET_DATE.test(code)
-      ? dateIn(code)
-      : (SPREADSHEET_MONTH.exec(code) ?? SPREADSHEET_NUMBER.exec(code.replace(',', '.')))?.[0]
+    const value = writtenValue(code)
     const alike = (value && rewritten.get(value)) || []
     // "2-Jan" may be 01-02 or 02-01: the name tells.
     const [meant, other] = alike.length > 1 ? alike.filter((item) => record && isNameOf(record, item)) : alike

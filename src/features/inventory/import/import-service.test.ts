@@ -24,7 +24,7 @@ import {
   unevenCustomFields,
 } from './import-plan.ts'
 import type { ImportRun } from './import-service.ts'
-import { joinPhones, phonesCountedTogether } from './rows/phones.ts'
+import { isPhoneUncounted, joinPhones, phonesCountedTogether } from './rows/phones.ts'
 import type { RowFixes } from './rows/row-record.ts'
 
 let backend: TestBackend
@@ -706,6 +706,27 @@ describe('a file about goods that are there', () => {
     expect(await changesFor('Kitchen & Dining')).toEqual(['category_id', 'subcategory_id'])
   })
 
+  test('leaves sizes their names where a spreadsheet has turned these into dates', async () => {
+    const list = (names: readonly string[], price = 12) =>
+      imported(
+        names.map((name, at) => ({ SKU: `${at}`, 'Product Name': 'Onesie', Size: name, Price: price })),
+      )
+    const sizes = ['3-4', '10-12', '12-14', '1/2', 'S']
+    await service.runImport(await list(sizes))
+    for (const saved of [
+      ['03-Apr', '10-Dec', 'Dec-14', '01-Feb', 'S'],
+      ['4-Mar', '12-Oct', '14-Dec', '2-Jan', 'S'],
+    ]) {
+      expect((await list(saved)).previewed.map(({ changedFields }) => changedFields)).toEqual(
+        sizes.map(() => []),
+      )
+    }
+    const corrected = await list(['04-May', '10-11', '12-14', '1/2', 'S'])
+    expect(corrected.previewed.map(({ changedFields }) => changedFields.join())).toEqual([
+      ...['variant_name', 'variant_name', '', '', ''],
+    ])
+  })
+
   test('finds goods whose codes a spreadsheet has turned into numbers or dates', async () => {
     await service.runImport(
       await imported(['1-2', 'MAR-10', 'Dec3', '4-5', '5-4', '7-Jun'].map((SKU) => ({ SKU }))),
@@ -1298,6 +1319,9 @@ Fuse,,Bakery,9,1,${price},
     const [first = '', second = '', third = ''] = ['356938035643809', '490154203237518', '352099001761481']
     const import_ = async (Barcode: string, count: Cells[string]) => {
       const run = await imported([{ Barcode, 'Stock Quantity': count }])
+      expect(run.previewed.filter(hasOtherCodes)).toEqual([])
+      const isNamed = run.previewed.some((row) => isPhoneUncounted(row, row.existing))
+      expect(isNamed).toBe(Barcode === first && count === '')
       await service.runImport({ ...run, actions: overwrite })
       const [variant] = await variants()
       return [variant?.stock, variant?.tracking_mode, run.previewed.flatMap(shownChanges)]
@@ -1377,6 +1401,15 @@ Fuse,,Bakery,9,1,${price},
     expect(await namedIn(3)).toEqual(['Several'])
     expect(await namedIn(1)).toEqual([])
     expect(await namedIn(3, '200100300400022')).toEqual([])
+    // One that is in stock by its IMEI would lose its place to the next.
+    const { previewed: counted, ...run } = await phones(3)
+    await service.runImport({ ...run, previewed: counted, actions: overwrite })
+    const next = await imported([
+      { 'Product Name': 'Single', Barcode: '352099001761481', 'Stock Quantity': 1 },
+      { 'Product Name': 'Several', Barcode: '490154203237518', 'Stock Quantity': 3 },
+    ])
+    expect(phonesCountedTogether(next.previewed)).toHaveLength(1)
+    expect(await namedIn(3)).toEqual([])
   })
 
   test('codes that would take the place of a counted stock are a major change', async () => {

@@ -107,10 +107,10 @@ export function HistoryToolbar({ filter, view, sellers = [], onChange }: History
       )}
       {view !== 'marketing' && (
         <p className="text-ink-faint text-xs">
-          Sales as they were paid, without what gift cards covered. When you count a drawer, take off what was
-          refunded in cash: it is under Returns, or on an online order that had none. Add cash payments of
-          online orders, and of collections without line items, such as deposits: they are no sales of the
-          till.
+          Sales as they were paid, without what gift cards covered. When you count a drawer, take off expenses
+          that were paid from it, and what was refunded in cash: that is under Returns, or on an online order
+          that had none. Add cash payments of online orders, and of collections without line items, such as
+          deposits: they are no sales of the till.
         </p>
       )}
       {readCount > 0 && (

@@ -54,6 +54,7 @@ export function RecordInvoicePaymentDialog({
       title={`Record payment — ${invoice.invoice_number}`}
       description={`Remaining balance: ${formatPrice(remaining)}${invoice.status === 'issued' ? '' : UNPAID_REST_HINT}`}
       submitLabel="Record payment"
+      sentByButton
       onClose={onClose}
     >
       <MoneyField form={form} name="amount" label="Amount" />

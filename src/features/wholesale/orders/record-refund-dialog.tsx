@@ -68,6 +68,7 @@ export function RecordRefundDialog({ invoice, receipts, due, onClose }: RecordRe
           : `${due < invoice.amount_paid ? `${formatPrice(due)} was paid for goods that haven’t shipped. ` : ''}The invoice stays open for that amount until you void it.`
       }`}
       submitLabel="Record refund"
+      sentByButton
       onClose={onClose}
     >
       <MoneyField form={form} name="amount" label="Amount" />

@@ -255,6 +255,12 @@ describe('finding columns', () => {
     [['Price', 'Price per 100ml inc VAT'], ['10', '4'], ['20', '40'], { price: 'Price' }],
     [['Cost', 'New cost'], ['10', '11'], ['20', '22'], { cost_price: 'New cost' }],
     [['Cost ex GST', 'Cost inc GST'], ['10', '11'], ['20', '22'], {}, ['cost_price']],
+    // The account that sales are booked on.
+    [['Compte', 'Stock'], ['707100', '5'], ['707200', '6'], { stock: 'Stock' }],
+    [['Stock', 'Compté'], ['5', '4'], ['6', '6'], {}, ['stock']],
+    [['Stock', 'Inventaire'], ['5', '4'], ['6', '6'], {}, ['stock']],
+    [['Bestand', 'Zählung 31.12.2026'], ['5', '4'], ['6', '6'], {}, ['stock']],
+    [['Stock théorique', 'Stock réel'], ['5', '4'], ['6', '6'], { stock: 'Stock réel' }],
     // Names, and not the codes or line numbers beside them.
     [
       ['Article', 'Description'],

@@ -88,7 +88,7 @@ const PER_MEASURE = '(per|by) (kg|g|gram|lb|oz|l|ml|litre|liter|m|weight|\\d+)'
 /** Words beside a field's name that make a number another one: "Stock status", "Shipping cost", "Minimum order". */
 const OTHER_NUMBER: Partial<Record<ImportField, RegExp>> = {
   stock:
-    / (code|id|alert|manage|minimum|min|maximum|max|reorder|restock|composite|track|tracking|sold|order|ordered|transit|incoming|reserved|system|expected|value|cost|price|account|case|carton|crate|pallet|box|pack|inner|outer|bundle|per|date|counted (by|on|at)|status?|location|keeper|day|week|turnover|cover|take|discount|from|online|supplier|vendor|shipped|received|returned|needed|required|suggested|low|safety|threshold|weight|due|paid|bf|b f|forward|alerte|securite|mini|minimo|maximo|soll) |^ (stock|qty|quantity) (in|out) $|^ stock (no|number|ref|reference|item|name|description) $|^ sell $/,
+    / (code|id|alert|manage|minimum|min|maximum|max|reorder|restock|composite|track|tracking|sold|order|ordered|transit|incoming|reserved|system|expected|value|cost|price|account|case|carton|crate|pallet|box|pack|inner|outer|bundle|per|date|counted (by|on|at)|status?|location|keeper|day|week|turnover|cover|take|discount|from|online|supplier|vendor|shipped|received|returned|needed|required|suggested|low|safety|threshold|weight|due|paid|bf|b f|forward|alerte|securite|mini|minimo|maximo|soll|theorique) |^ (stock|qty|quantity) (in|out) $|^ stock (no|number|ref|reference|item|name|description) $|^ sell $/,
   price: new RegExp(
     ` (minimum|min|maximum|max|last|competitor|distributor|bulk|member|staff|price (list|level|group|break)|${PER_MEASURE}) `,
   ),
@@ -218,6 +218,12 @@ const MOVEMENT =
 /** What somebody has counted beside the booked stock, often with its day. A "Count" may also be what a pack holds. */
 const RECOUNT =
   /^ (((stock|inventory|year end|our) (count|counted)|count|counted|found|recount|stock ?(take|taking)|on( the)? shelf|actual|(actual|real|new) (stock|qty|quantity|count))( \d+| (jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*)*|stock(( \d+){2,3}|( \d+)? (jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*( \d+)*)) $/
+const RECOUNT_ABROAD =
+  /^ (inventur|zahlung|zahlmenge|zahlbestand|gezahlt|inventaire|(qte|quantite|stock) (comptee?|inventoriee?|reelle?|physique))( (vom|am|du|au|\d+))* $/
+
+/** "Compté" is a count, but a "Compte" the account that sales are booked on. */
+const isRecount = (header: string) =>
+  [RECOUNT, RECOUNT_ABROAD].some((names) => names.test(headerWords(header))) || plain(header) === 'compté'
 
 /** The stock in a list kept by hand, and what a pack holds in others. */
 const PIECES = /^ (no of )?(pc|piece) $/
@@ -347,7 +353,7 @@ function rivalsOf(
   const isBooked = field === 'stock' && !/ (counted|physical) /.test(headerWords(header))
   if (!(isGuess || isBooked) || !NUMBER_FIELDS.has(field)) return []
   const isMeant = (other: string) =>
-    (isBooked && RECOUNT.test(headerWords(other))) ||
+    (isBooked && isRecount(other)) ||
     (isQuantity && EXACT_NAMES.get(headerWords(other))?.has(field)) ||
     (isGuess && COLUMN_NAMES[field].some((name) => name.length > 2 && resembles(field, other, name)))
   const own = headers.indexOf(header)

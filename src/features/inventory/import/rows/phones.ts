@@ -15,6 +15,15 @@ function phonesCounted({ tracking_mode, stock, barcode }: InventoryItem): string
   return []
 }
 
+/** The phone of a product that is sold out, in a list that counts nothing: it may have come in, or be the one that was sold. */
+export const isPhoneUncounted = ({ record, given }: ImportRow, existing: InventoryItem | null): boolean =>
+  existing !== null &&
+  existing.tracking_mode !== 'barcode' &&
+  existing.stock === 0 &&
+  !given.has('stock') &&
+  isImei(record.barcode ?? '') &&
+  record.barcode !== existing.barcode
+
 /**
  * Makes a phone's IMEI the code of a single unit, as the next ones of its kind have others. Some lists count several by the
  * number of one, and others have article numbers of the same length, of which some pass for an IMEI: there it is a barcode.
@@ -32,26 +41,25 @@ export function phoneReader(
     const codes = scannedBarcodes ?? (areOfPhones && isSingle ? [barcode] : [])
     const counted = existing ? phonesCounted(existing) : []
     if (codes.length === 0 || !counted) return row
-    if (existing && !scannedBarcodes) {
-      // A list that counts nothing may name what was sold.
-      const mayBeSold = existing.stock === 0 && !row.given.has('stock')
-      if (barcode === existing.barcode || mayBeSold) return row
-    }
-    const listed_stock = scannedBarcodes ? row.record.listed_stock : stock
-    return {
-      ...row,
-      record: { ...row.record, ...asUnits([...new Set([...counted, ...codes])]), listed_stock },
-    }
+    if (barcode && barcode === existing?.barcode) return row
+    if (isPhoneUncounted(row, existing)) return row
+    const units = [...new Set([...counted, ...codes])]
+    const listed = scannedBarcodes ? row.record.listed_stock : stock
+    // The file knows nothing of the phone that it is added to.
+    const listed_stock = listed === undefined ? listed : listed + units.length - new Set(codes).size
+    return { ...row, record: { ...row.record, ...asUnits(units), listed_stock } }
   }
 }
 
-/** The rows that count several phones by one IMEI, for which those of the new ones beside them are no codes of single units. */
-export function phonesCountedTogether<Row extends ImportRow & { existing: object | null }>(
+/** The rows that count several phones by one IMEI, for which those of the others beside them are no codes of single units. */
+export function phonesCountedTogether<Row extends ImportRow & { existing: InventoryItem | null }>(
   rows: readonly Row[],
 ): Row[] {
   const coded = rows.filter(({ record }) => /^\d{15}$/.test(record.barcode ?? ''))
   const areImeis = coded.every(({ record }) => isImei(record.barcode ?? ''))
-  const hasSingle = coded.some((row) => !row.existing && !isCountedTogether(row))
+  const wouldBeUnit = ({ record, existing }: Row) =>
+    !existing || (record.barcode !== existing.barcode && phonesCounted(existing) !== null)
+  const hasSingle = coded.some((row) => !isCountedTogether(row) && wouldBeUnit(row))
   return areImeis && hasSingle ? coded.filter(isCountedTogether) : []
 }
 

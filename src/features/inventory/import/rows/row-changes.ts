@@ -6,6 +6,7 @@ import type { InventoryItem } from '@/services/products/product-records'
 import { readSalePeriod, type SalePeriod } from '@/services/products/sale-period'
 import { nameWithoutSize } from '@/services/products/size-names'
 import { customFieldName, type ImportTarget, isCustomTarget, type NamedRow } from '../columns/target-fields'
+import { valuesSeenIn, writtenValue } from './rewritten-text'
 import type { ImportRowRecord } from './row-record'
 
 /** Stored data of the rows' products that catalogue rows omit. */
@@ -192,7 +193,9 @@ export function differs(
       return !holdsCode(record[target], existing[target])
     case 'variant_name': {
       const [name, storedName] = [record.variant_name ?? '', (existing.variant_name ?? '').trim()]
-      return name !== storedName && !isPartOf(name, storedName)
+      // The size "3-4" comes back as "03-Apr".
+      const isRewritten = valuesSeenIn(plain(storedName)).includes(writtenValue(plain(name)) ?? '')
+      return name !== storedName && !isRewritten && !isPartOf(name, storedName)
     }
     case 'category_id':
       return record.category_id !== existing.category_id

@@ -32,7 +32,7 @@ import {
   staysOnSale,
   unevenCustomFields,
 } from '../import-plan'
-import { phonesCountedTogether } from '../rows/phones'
+import { isPhoneUncounted, phonesCountedTogether } from '../rows/phones'
 import { mappedTexts } from '../rows/row-record'
 import { currentValue, newValue, type ValueWords } from '../rows/row-values'
 import type { ImportState, InventoryImport } from '../use-inventory-import'
@@ -341,6 +341,9 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
   const countedTogether = phonesCountedTogether(rows).map(
     ({ record, existing }) => `${record.name ?? existing?.name ?? record.sku} (${record.stock})`,
   )
+  const uncountedPhones = rows.flatMap((row) =>
+    isPhoneUncounted(row, row.existing) && !row.problem ? (row.record.name ?? row.existing?.name ?? []) : [],
+  )
   const grown = grownNames(rows)
   const soldForOther = namesOf(rows, 'isSoldForOther')
   const soldAtCost = namesOf(rows, 'isSoldAtCost')
@@ -451,6 +454,11 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
       {countedTogether.length > 0 && (
         <Notice tone="warning" title="Some rows count several phones by one IMEI">
           {`${firstOf(countedTogether)}. So all new phones in this file are counted by quantity, and not by their IMEIs. If each has its own, give it a row of its own in the file, with a stock of 1.`}
+        </Notice>
+      )}
+      {uncountedPhones.length > 0 && (
+        <Notice tone="warning" title="Some phones stay out of stock">
+          {`${firstOf(uncountedPhones)}. The file has an IMEI for them, but no stock. If they came in, add a column with a stock of 1 to the file.`}
         </Notice>
       )}
       {hasRoundedCodes && (

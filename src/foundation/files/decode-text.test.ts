@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import { decodeText } from './decode-text.ts'
+
+const decoded = (bytes: string) => decodeText(Uint8Array.from(Buffer.from(bytes, 'latin1')).buffer)
+
+test.each([
+  ['Windows', 'Fr\xfcchtetee S\xfc\xdfe H\xf6lle; \x80 4,20', 'Früchtetee Süße Hölle; € 4,20'],
+  ['Windows', 'Ch\xe2teau d\x92Or\xe9e \x96 12\xb0', 'Château d’Orée – 12°'],
+  [
+    'Windows',
+    'Kid\x92s mug\xa0set; \xa3 5; Lego\x99; \x93Harbour\x94; Tea\x85pot',
+    'Kid’s mug\u00a0set; £ 5; Lego™; “Harbour”; Tea…pot',
+  ],
+  ['Windows', 'Ros\xe9; K\xf8benhavn; Du\x9aan', 'Rosé; København; Dušan'],
+  ['Mac', 'Fr\x9fchtetee S\x9f\xa7e H\x9alle; \xdb 4,20', 'Früchtetee Süße Hölle; € 4,20'],
+  ['Mac', 'Ch\x89teau d\xd5Or\x8ee; cr\x8fme; \xa3 5', 'Château d’Orée; crème; £ 5'],
+  ['DOS', 'Fr\x81chtetee S\x81\xe1e H\x94lle; \xd5 4,20', 'Früchtetee Süße Hölle; € 4,20'],
+  ['DOS', "Ch\x83teau d'Or\x82e; cr\x8ame; 12\xf8", "Château d'Orée; crème; 12°"],
+  ['Polish Windows', 'Zab\xf3jczy \xbf\xf3\xb3ty ser; \x9fr\xf3d\xb3o', 'Zabójczy żółty ser; źródło'],
+  ['Russian Windows', '\xcc\xee\xeb\xee\xea\xee; \xd1\xfb\xf0', 'Молоко; Сыр'],
+  ['UTF-8', 'Fr\xc3\xbcchtetee', 'Früchtetee'],
+])('%s: %j is %j', (_, bytes, text) => {
+  expect(decoded(bytes)).toBe(text)
+})
