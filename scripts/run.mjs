@@ -1,6 +1,6 @@
 // Runs scripts/NAME.ts, after installing the packages where they are missing or older than package-lock.json.
 // Node's own modules only: there may be nothing else yet. An old Node must get as far as the version check.
-import { spawnSync } from 'node:child_process'
+import { spawn } from 'node:child_process'
 import { existsSync, mkdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
 import nodeModule from 'node:module'
 import { join } from 'node:path'
@@ -49,6 +49,31 @@ function putPackagesBack() {
   renameSync(EARLIER, PACKAGES)
 }
 
+/**
+ * Resolves to whether npm has installed the packages. It ends with this program: after Ctrl-C it would go on for a
+ * minute, and then delete what the next start has installed.
+ */
+function install() {
+  const isWindows = process.platform === 'win32'
+  const end = () => isWindows || process.kill(-npm.pid, 'SIGKILL')
+  const signals = ['SIGHUP', 'SIGINT', 'SIGTERM']
+  for (const signal of signals) process.on(signal, end)
+  const npm = spawn('npm', ['ci', '--include=dev', '--loglevel=error'], {
+    cwd: ROOT,
+    stdio: ['ignore', 'inherit', 'inherit'],
+    shell: isWindows,
+    // A group of its own, to end with all that it has started. Windows has none: there, its end is awaited.
+    detached: !isWindows,
+  })
+  return new Promise((resolve) => {
+    npm.on('error', () => resolve(false))
+    npm.on('close', (status) => {
+      for (const signal of signals) process.off(signal, end)
+      resolve(status === 0)
+    })
+  })
+}
+
 function stop(line) {
   console.error(line)
   process.exit(1)
@@ -62,12 +87,7 @@ if (!existsSync(join(PACKAGES, '.package-lock.json'))) putPackagesBack()
 if (!upToDate(name !== 'start')) {
   console.log('Installing packages …')
   setPackagesAside()
-  const { status } = spawnSync('npm', ['ci', '--include=dev', '--loglevel=error'], {
-    cwd: ROOT,
-    stdio: ['ignore', 'inherit', 'inherit'],
-    shell: process.platform === 'win32',
-  })
-  if (status !== 0) {
+  if (!(await install())) {
     putPackagesBack()
     stop(
       'The packages could not be installed; see the lines above. After an update, the earlier version can still be started.',

@@ -66,6 +66,8 @@ test.skipIf(process.platform === 'win32')(
       return readdir(join(folder, 'node_modules'))
     }
     expect(await install('exit 1')).toEqual(['.package-lock.json'])
+    // Ctrl-C: npm would go on by itself.
+    expect(await install('kill -INT $PPID\nsleep 600')).toEqual(['.package-lock.json'])
     expect(await install('kill -9 $PPID')).toEqual(['half'])
     expect(await install('exit 1')).toEqual(['.package-lock.json'])
     await rm(folder, { recursive: true })

@@ -58,6 +58,8 @@ async function kindsOf(buttons: Locator): Promise<Map<string, Locator>> {
  */
 export function startAlbum(page: Page, folder: string, { dialogs = true } = {}) {
   const settle = watchLoading(page)
+  // A button may have changed a form, which then asks before it is left.
+  page.on('dialog', (dialog) => dialog.accept())
   const layers = page.locator('[role=dialog], [role=alertdialog], [role=menu]').filter({ visible: true })
 
   async function photograph(title: string) {

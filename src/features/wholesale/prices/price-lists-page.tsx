@@ -31,12 +31,16 @@ import { ResponsiveDataList } from '@/ui/responsive-data-list'
 import { PriceListItemModal } from './price-list-item-modal'
 
 const nameOf = (list: B2BPriceList) => (
-  <span className="inline-flex items-center gap-1.5">
+  <>
     {list.is_default && (
-      <Star role="img" aria-label="Default" className="size-3.5 fill-current text-warning" />
+      <Star
+        role="img"
+        aria-label="Default"
+        className="mr-1.5 mb-0.5 inline size-3.5 fill-current text-warning"
+      />
     )}
     {list.name}
-  </span>
+  </>
 )
 const statusOf = (list: B2BPriceList) => (
   <StatusBadge tone={list.is_active ? 'success' : 'neutral'}>
@@ -76,6 +80,7 @@ export default function B2BPriceListsPage() {
                 key: 'name',
                 header: 'Name',
                 mobile: 'hidden',
+                wraps: true,
                 className: 'font-medium text-ink',
                 cell: nameOf,
               },
