@@ -242,11 +242,11 @@ test('who refunds what was to be store credit for a customer without a name read
   await page.getByRole('button', { name: 'Approve' }).click()
   await page.getByRole('button', { name: 'Process Return' }).click()
   const question = page.getByRole('alertdialog')
-  await expect(question).toContainText('make a gift card for it')
+  await expect(question).toContainText('make them a gift card for it')
   await question.getByRole('button', { name: 'Cancel' }).click()
   await page.getByRole('button', { name: 'View Details' }).click()
   await page.getByRole('button', { name: 'Process refund' }).click()
-  await expect(question).toContainText('make a gift card for it')
+  await expect(question).toContainText('make them a gift card for it')
 })
 
 test('an exchange can be confirmed only once it is even', async ({ page }) => {

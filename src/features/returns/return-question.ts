@@ -83,7 +83,7 @@ export function unnamedCreditAdvice(
   const kept = roundToCents(amount - gift_card_refund)
   if (kept <= 0 || was_refunded || by_platform) return null
   const isListed = is_online || kept > cash_refund
-  return `confirm this too, but keep the ${formatPrice(kept)}, and make a gift card for it, as one that was paid for.${
+  return `confirm this too, but keep the ${formatPrice(kept)}, add the customer under Customers, and have a manager make them a gift card for it, as one that was paid for.${
     isListed ? ' Then mark the refund as sent, or a colleague may pay it as well.' : ''
   }`
 }

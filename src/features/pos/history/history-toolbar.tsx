@@ -109,8 +109,8 @@ export function HistoryToolbar({ filter, view, sellers = [], onChange }: History
         <p className="text-ink-faint text-xs">
           Sales as they were paid, without what gift cards covered. When you count a drawer, take off expenses
           that were paid from it, and what was refunded in cash: that is under Returns, or on an online order
-          that had none. Add cash payments of online orders, and of collections without line items, such as
-          deposits: they are no sales of the till.
+          that had none. Add cash payments of online orders, of gift cards, also where a refund was kept for
+          one, and of collections without line items, such as deposits: they are no sales of the till.
         </p>
       )}
       {readCount > 0 && (

@@ -104,7 +104,7 @@ export function ReturnDetailsForm({ form, sale, onCancel }: ReturnDetailsFormPro
                   ? 'The items below come back, for all that was paid for them. If the customer keeps an item and gets only part of its price back, make no return: by a journal entry, debit Returns & Refunds, and Sales Tax Payable with the tax in it, and credit Cash or Bank.'
                   : type === 'store_credit' &&
                     !sale.customer_id &&
-                    'This sale names no customer to keep the credit for. Process the return as a refund, but keep the money, and make a gift card for it, as one that was paid for. What a gift card paid goes back onto that card.'
+                    'This sale names no customer to keep the credit for. Process the return as a refund, but keep the money, add the customer under Customers, and have a manager make them a gift card for it, as one that was paid for. What a gift card paid goes back onto that card.'
               }
             />
             <ReasonField form={formPart(form)} onValueChange={followReason} />
