@@ -439,9 +439,9 @@ create function app.sales_of_goods(store uuid, code text) returns setof uuid lan
   -- As a list, so that the few lines of these goods are looked up instead of reading every line.
   select sale_id from sale_items where store_id = store and inventory_id = any (array(
     select v.id from products p join product_variants v on v.store_id = store and v.product_id = p.id
-    cross join concat(' ', p.name, ' ', nullif(v.name, 'Default'), ' ') written
+    cross join app.typed_name(concat(' ', p.name, ' ', nullif(v.name, 'Default'), ' ')) written
     -- Also "shirt" and "tshirt" begin a word of "T-shirt".
-    cross join app.typed_name(written || translate(written, '-/,()', '     ') || replace(written, '-', '')) full_name
+    cross join concat(written, translate(written, '-/,()', '     '), replace(written, '-', '')) full_name
     where p.store_id = store and code !~ '^[0-9.,]*$' and (strpos(full_name, ' ' || app.typed_name(code)) > 0 or full_name like all (array(
       -- The S of "summer dress s" is a size, and no beginning of "summer".
       select '% ' || regexp_replace(word, '([%_\\])', '\\\1', 'g') || case when length(word) < 3 then ' ' else '' end || '%'

@@ -461,7 +461,7 @@ begin
     from product_variants v join products p on p.id = v.product_id
     where v.store_id = p_store_id and case when p_ids is not null then v.id = any (p_ids)
       else v.deleted_at is null and p.deleted_at is null
-        and strpos(app.typed_name(concat_ws(' ', p.name, v.name, v.sku)), app.typed_name(trim(p_search))) > 0 end
+        and strpos(app.typed_name(concat_ws(' ', p.name, v.name, v.sku)), app.typed_name(trim(p_search) collate "und-x-icu")) > 0 end
     order by p.name, v.sku limit case when p_ids is null then 50 end) options);
 end $$;
 select app.callable('b2b_variant_options');

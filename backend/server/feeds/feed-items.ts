@@ -232,7 +232,7 @@ const ATTRIBUTES = new Set([...COLOR_NAMES, ...SIZE_NAMES])
 const NOT_SHARED = new Set([
   ...ATTRIBUTES,
   ...SIZE_NAMES_IN_FILES,
-  ...['variation_name', 'isbn', 'imei', 'option', 'group', 'class', 'section', 'srp', 'uvp', 'pvp'],
+  ...['variation_name', 'isbn', 'option', 'group', 'class', 'section', 'srp', 'uvp', 'pvp'],
 ])
 
 /** The names that the import knows a field by too, for feeds that use none of the above. */

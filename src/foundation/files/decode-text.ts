@@ -59,7 +59,7 @@ function decodeDosText(buffer: ArrayBuffer): string {
 }
 
 /** What Western European words have inside, blanks and apostrophes among it. */
-const INSIDE_WORDS = /(?<=\p{Ll})[àáâãäåæçèéêëíîïñóôõöøùúûüßœšž’–—…\u00a0](?=\p{Ll})/gu
+const INSIDE_WORDS = /(?<=\p{Ll})[àáâãäåæçèéêëíîïñóôõöøùúûüßœšž’–—…•™\u00a0](?=\p{Ll})/gu
 
 const SAMPLE_BYTES = 250_000
 

@@ -241,7 +241,6 @@ export const COLUMN_NAMES = {
     'strichcode',
     'code-barres',
     'isbn',
-    'imei',
   ],
   gtin: ['gtin', 'upc', 'ean', 'upc/ean', 'ean13', 'global trade item number'],
   condition: ['condition', 'item condition', 'product condition'],

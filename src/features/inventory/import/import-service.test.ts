@@ -711,19 +711,19 @@ describe('a file about goods that are there', () => {
       imported(
         names.map((name, at) => ({ SKU: `${at}`, 'Product Name': 'Onesie', Size: name, Price: price })),
       )
-    const sizes = ['3-4', '10-12', '12-14', '1/2', 'S']
+    const sizes = ['3-4', '10-12', '12-14', '1/2', '3-4 / Red']
     await service.runImport(await list(sizes))
     for (const saved of [
-      ['03-Apr', '10-Dec', 'Dec-14', '01-Feb', 'S'],
-      ['4-Mar', '12-Oct', '14-Dec', '2-Jan', 'S'],
+      ['03-Apr', '10-Dec', 'Dec-14', '01-Feb', '03-Apr / Red'],
+      ['4-Mar', '12-Oct', '14-Dec', '2-Jan', '4-Mar / Red'],
     ]) {
       expect((await list(saved)).previewed.map(({ changedFields }) => changedFields)).toEqual(
         sizes.map(() => []),
       )
     }
-    const corrected = await list(['04-May', '10-11', '12-14', '1/2', 'S'])
+    const corrected = await list(['04-May', '10-11', '12-14', '1/2', '3-4 / Blue'])
     expect(corrected.previewed.map(({ changedFields }) => changedFields.join())).toEqual([
-      ...['variant_name', 'variant_name', '', '', ''],
+      ...['variant_name', 'variant_name', '', '', 'variant_name'],
     ])
   })
 

@@ -56,8 +56,8 @@ describe('finding columns', () => {
       { sku: 'Artikelnummer', name: 'Bezeichnung', stock: 'Gezählt' },
     ],
     [['Réf', 'Stock', 'Quantité comptée'], { sku: 'Réf', stock: 'Quantité comptée' }],
-    [['IMEI No.', 'IMEI 2', 'EAN'], { barcode: 'IMEI No.', gtin: 'EAN' }],
-    [['IMEI', 'Barcode'], { barcode: 'Barcode' }],
+    // A supplier's list would replace the barcodes on the boxes by those of single phones.
+    [['SKU', 'IMEI', 'Cost'], { sku: 'SKU', cost_price: 'Cost' }],
     [['SKU', 'Quantity', 'Counted stock'], { sku: 'SKU', stock: 'Counted stock' }],
     [['SKU', 'Counted by', 'Date counted', 'Bottles in stock'], { sku: 'SKU', stock: 'Bottles in stock' }],
     [['Price', 'Price Type', 'Modifier Groups'], { price: 'Price' }],

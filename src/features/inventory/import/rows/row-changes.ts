@@ -193,8 +193,14 @@ export function differs(
       return !holdsCode(record[target], existing[target])
     case 'variant_name': {
       const [name, storedName] = [record.variant_name ?? '', (existing.variant_name ?? '').trim()]
-      // The size "3-4" comes back as "03-Apr".
-      const isRewritten = valuesSeenIn(plain(storedName)).includes(writtenValue(plain(name)) ?? '')
+      const storedParts = storedName.split(' / ')
+      // The size "3-4" comes back as "03-Apr", also beside a colour.
+      const isRewritten =
+        name.split(' / ').length === storedParts.length &&
+        name.split(' / ').every((part, at) => {
+          const stored = storedParts[at] ?? ''
+          return part === stored || valuesSeenIn(plain(stored)).includes(writtenValue(plain(part)) ?? '')
+        })
       return name !== storedName && !isRewritten && !isPartOf(name, storedName)
     }
     case 'category_id':
