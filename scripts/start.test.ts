@@ -9,7 +9,7 @@ import { expect, test } from 'vitest'
 test('a demo that strangers could sign in to is refused before it is made', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'merovant-'))
   const program = spawn(process.execPath, ['scripts/run.mjs', 'start'], {
-    env: { PATH: process.env.PATH, DATA_DIR: folder, PORT: '0', PUBLIC_URL: 'https://shop.example' },
+    env: { PATH: process.env.PATH, DATA_DIR: folder, PORT: '0', PUBLIC_URL: 'https://duka.example' },
     stdio: ['ignore', 'ignore', 'pipe'],
   })
   let output = ''

@@ -21,7 +21,7 @@ afterAll(() => backend.close())
 test.each<[string, Record<string, string>]>([
   ['HOST', { HOST: '0.0.0.0' }],
   ['HOST', { HOST: '0.0.0.0', DEMO: 'off' }],
-  ['PUBLIC_URL', { PUBLIC_URL: 'https://shop.example' }],
+  ['PUBLIC_URL', { PUBLIC_URL: 'https://duka.example' }],
 ])('the published password keeps the program closed to other machines: %s in %j', async (setting, env) => {
   await expect(start(env)).rejects.toThrow(new RegExp(`^${setting} .*DEMO_PASSWORD`))
 })

@@ -12,6 +12,7 @@ test.each([
   ['DATABASE_URL', 'mysql://shop:hidden@host'],
   ['SMTP_URL', 'shop:hidden@host'],
   ['PUBLIC_URL', 'shop.example'],
+  ['PUBLIC_URL', 'https://shop.duka.example'],
   ['STRIPE_URL', 'ftp://host'],
   ['MAIL_FROM', 'The Shop'],
   ['MAIL_ALLOWANCE', 'many'],
@@ -20,6 +21,16 @@ test.each([
   ['BUCKET_URL', 'https://files.example'],
 ])('a wrong %s is refused by its name, without the password in it', (name, value) => {
   expect(() => readSettings({ [name]: value })).toThrow(new RegExp(`^${name} must be (?!.*hidden)`))
+})
+
+test.each([
+  ['http://localhost:4000', 'http://shop.localhost:4000'],
+  ['https://duka.example', 'https://shop.duka.example'],
+  ['https://app.duka.example', 'https://shop.duka.example'],
+  ['https://www.duka.example', 'https://shop.duka.example'],
+  ['https://app.example', 'https://shop.app.example'],
+])('with the back office at %s shoppers are sent to %s', (PUBLIC_URL, address) => {
+  expect(readSettings({ PUBLIC_URL, DEMO: 'off' }).storefrontUrl).toBe(address)
 })
 
 test.each([

@@ -232,14 +232,29 @@ function deploymentMode(text: string | undefined): DeploymentMode | null {
   throw new StartError(`DEPLOYMENT_MODE must be standard, marketplace or supplier, not "${text}"`)
 }
 
-/** The client shows the storefront on hosts that begin with "shop.", and on no others. */
+/**
+ * The client shows the storefront on hosts that begin with "shop.", and on no others. Beside the back office's
+ * `app.duka.example` or the site's `www.duka.example` that is `shop.duka.example`.
+ */
 function storefrontUrl(env: Environment, publicUrl: string): string {
   const configuredUrl = web(env, 'STOREFRONT_URL')
   const url = new URL(configuredUrl ?? publicUrl)
-  if (!configuredUrl) url.hostname = `shop.${isLoopback(url.hostname) ? 'localhost' : url.hostname}`
-  else if (!url.hostname.startsWith('shop.'))
+  if (!configuredUrl) {
+    const domain = url.hostname.replace(/^(app|www)\.(?=.+\.)/, '')
+    url.hostname = `shop.${isLoopback(domain) ? 'localhost' : domain}`
+  } else if (!url.hostname.startsWith('shop.'))
     throw new StartError('STOREFRONT_URL must be an address whose host begins with "shop."')
   return url.origin
+}
+
+/** Where a browser finds the back office. */
+function publicAddress(env: Environment): string | undefined {
+  const url = web(env, 'PUBLIC_URL')
+  if (url && new URL(url).hostname.startsWith('shop.'))
+    throw new StartError(
+      'PUBLIC_URL must be the back office\'s address, as in https://duka.example: hosts that begin with "shop." show the storefront alone',
+    )
+  return url
 }
 
 /** Mail servers refuse senders at `localhost` or at a number, so without a name the account's own address sends. */
@@ -259,7 +274,7 @@ export function senderAddress({
 export function readSettings(env: Environment): Settings {
   const host = env.HOST || '127.0.0.1'
   const listeningPort = port(env.PORT || '4000')
-  const publicUrl = web(env, 'PUBLIC_URL') ?? `http://localhost:${listeningPort}`
+  const publicUrl = publicAddress(env) ?? `http://localhost:${listeningPort}`
   const demo = flag('DEMO', env.DEMO || 'on')
   const demoPassword = env.DEMO_PASSWORD || DEFAULT_DEMO_PASSWORD
   if (demo && demoPassword === DEFAULT_DEMO_PASSWORD && !isLoopback(host)) {

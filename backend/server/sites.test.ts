@@ -15,7 +15,7 @@ afterAll(() => backend.close())
 
 const LOCAL = {}
 const PUBLISHED = { PUBLIC_URL: 'https://app.example.com', SITE_ORIGIN: 'https://www.example.com' }
-const WITH_SHOP = { ...PUBLISHED, STOREFRONT_URL: 'https://shop.example.com' }
+const WITH_SHOP = { ...PUBLISHED, STOREFRONT_URL: 'https://shop.soko.example' }
 
 test.each([
   [LOCAL, 'http://shop.localhost:4000', 'http://shop.localhost:4000'],
@@ -27,12 +27,12 @@ test.each([
   [LOCAL, 'http://shop.localhost.evil.example:4000', 'http://localhost:4000'],
   [LOCAL, 'other://shop.localhost:4000', 'http://localhost:4000'],
   [PUBLISHED, 'https://www.example.com', 'https://www.example.com'],
-  [PUBLISHED, 'https://shop.app.example.com', 'https://shop.app.example.com'],
+  [PUBLISHED, 'https://shop.example.com', 'https://shop.example.com'],
   [PUBLISHED, 'http://harbour.example.com:8080', 'https://harbour.example.com'],
-  [PUBLISHED, 'https://shop.example.com', 'https://app.example.com'],
+  [PUBLISHED, 'https://shop.soko.example', 'https://app.example.com'],
   [PUBLISHED, 'https://shop.localhost', 'https://app.example.com'],
-  [WITH_SHOP, 'https://shop.example.com', 'https://shop.example.com'],
-  [WITH_SHOP, 'http://shop.example.com', 'https://app.example.com'],
+  [WITH_SHOP, 'https://shop.soko.example', 'https://shop.soko.example'],
+  [WITH_SHOP, 'http://shop.soko.example', 'https://app.example.com'],
 ])('with %j, a reader from %s is sent to %s', async (env, from, to) => {
   expect((await siteOf({ ...backend, settings: readSettings(env) }, `${from}/page`)).origin).toBe(to)
 })

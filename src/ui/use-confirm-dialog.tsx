@@ -19,7 +19,7 @@ export function deleteQuestion(
   name: string,
   { noun = 'record', effect, permanent = false }: ConfirmDeleteOptions = {},
 ): ConfirmOptions {
-  const lists = noun === 'record' ? 'lists' : `${noun}s`
+  const lists = noun === 'record' ? 'lists' : `${noun}s`.replace(/ys$/, 'ies')
   const message = permanent
     ? `This ${noun} will be permanently deleted.`
     : `It will be removed from your ${lists} right away.`

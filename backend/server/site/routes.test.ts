@@ -10,10 +10,10 @@ const request = (path: string, env: Record<string, string> = {}, agency: string 
 
 test.each<[Record<string, string>, string]>([
   [{ PORT: '4000' }, 'http://www.localhost:4000'],
-  [{ PUBLIC_URL: 'https://shop.example/' }, 'https://shop.example'],
+  [{ PUBLIC_URL: 'https://duka.example/' }, 'https://duka.example'],
   [
-    { PUBLIC_URL: 'https://app.shop.example', SITE_ORIGIN: 'https://www.shop.example/' },
-    'https://www.shop.example',
+    { PUBLIC_URL: 'https://app.duka.example', SITE_ORIGIN: 'https://www.duka.example/' },
+    'https://www.duka.example',
   ],
 ])("the crawlers' files name the deployment's address, whatever host was asked: %o", async (env, origin) => {
   const text = async (path: string) => (await request(path, env)).text()

@@ -48,7 +48,12 @@ export function DeliveryLocation({ place, onChange, isCalculating }: DeliveryLoc
           <MapPin aria-hidden="true" className="mt-0.5 size-4 shrink-0 text-brand-600" />
           <div>
             <p className="font-medium text-ink">Delivery to {place.name}</p>
-            {isCity && <p>Search for your area or street below, so that the fee is right for your door.</p>}
+            {isCity && (
+              <p>
+                Distances count from the centre of {place.name}. Search for your area or street below, so that
+                the fee, and which stores deliver, are right for your door.
+              </p>
+            )}
             {isCalculating && <p role="status">Calculating delivery fees...</p>}
           </div>
         </div>

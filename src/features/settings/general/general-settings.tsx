@@ -3,6 +3,7 @@ import { type ReactNode, useEffect } from 'react'
 import { PERMISSIONS } from '@/foundation/auth/permissions'
 import type { Store } from '@/foundation/backend/records'
 import { DeploymentFlagGate } from '@/foundation/deployment/feature-gates'
+import { useDeploymentConfig } from '@/foundation/deployment/use-deployment-config'
 import { COUNTRY_NAME_OPTIONS } from '@/foundation/locale/countries'
 import { TIME_ZONE_OPTIONS } from '@/foundation/locale/time-zones'
 import { clearCachedCurrency } from '@/foundation/money/currency-cache'
@@ -39,6 +40,10 @@ const currencyWarning = (before: string, after: string) =>
     `A QuickBooks company is disconnected, since it counts in ${before}.`,
   ].join(' ')
 
+/** A marketplace sells in shillings only, so the goods of a store that takes them up can be bought from then on. */
+const OPENS_SALE =
+  'What is online goes on sale at these numbers at once: take it offline first. The currency can’t be changed back.'
+
 export function GeneralSettings({ children }: { children?: ReactNode }) {
   const query = useQuery(storeDetailsQuery(useStoreId()))
   const { replaceStore } = useStore()
@@ -63,6 +68,7 @@ export function GeneralSettings({ children }: { children?: ReactNode }) {
 /** The cards below the form are saved on their own; the form's bar stands below them, to stay in view. */
 function StoreDetailsForm({ store, children }: { store: Store; children: ReactNode }) {
   const { confirm, dialog } = useConfirmDialog()
+  const { flags } = useDeploymentConfig()
   const storedDetails = toStoreDetails(store)
   const save = useStoreMutation({
     mutationFn: saveStoreDetails,
@@ -88,6 +94,7 @@ function StoreDetailsForm({ store, children }: { store: Store; children: ReactNo
   const confirmAndSubmit = async (event?: { preventDefault(): void }) => {
     event?.preventDefault()
     const currency = form.getValues('currency')
+    const opensSale = currency === 'KES' && flags['storefront.marketplace_enabled']
     const isConfirmed =
       (await form.trigger()) &&
       (await confirm({
@@ -95,7 +102,7 @@ function StoreDetailsForm({ store, children }: { store: Store; children: ReactNo
         message:
           currency === storedDetails.currency
             ? 'Your store information will be updated.'
-            : currencyWarning(storedDetails.currency, currency),
+            : `${currencyWarning(storedDetails.currency, currency)}${opensSale ? ` ${OPENS_SALE}` : ''}`,
         confirmLabel: 'Save',
       }))
     if (isConfirmed) await form.submit()
