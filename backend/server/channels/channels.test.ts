@@ -262,19 +262,43 @@ test('after a longer outage a channel gets the new prices within the hour, and t
   expect(await runJobs(backend)).toEqual([])
 })
 
-test('the owner’s other store stays connected to Google, and the last to leave revokes the grant', async () => {
+/** Two stores of one owner, both connected to Google. */
+async function openBranches() {
   const store = await openStore('google')
   await store.add('Tea')
   const [other] = await store.sql(
     `insert into stores (store_name, store_code, owner_id) select 'Branch', upper(left(gen_random_uuid()::text, 6)), owner_id
      from stores where id = $1 returning id`,
   )
-  const branch = connectorOf(backend, { ...store.shop, id: String(other?.id) }, 'channel-oauth')
+  const branchId = String(other?.id)
+  const branch = connectorOf(backend, { ...store.shop, id: branchId }, 'channel-oauth')
   const { consent_url } = await branch.call('start', { provider: 'google', redirect_uri })
   const state = new URL(consent_url).searchParams.get('state') ?? ''
   await branch.finish(state, { provider: 'google', redirect_uri, account_id: ACCOUNT_ID })
   await store.connect()
+  return { store, branch, branchId }
+}
 
+test('an agency’s other client stays connected to Google', async () => {
+  const { store, branchId } = await openBranches()
+  const { refresh } = store.outside.issuer.valid
+  const otherClient = await openShop(backend, 'Client')
+  await store.sql(
+    `with agency as (insert into agencies (name, slug, status) values ('Harbour', 'harbour', 'active') returning id),
+       app as (insert into agency_integrations (agency_id, provider, enabled, config)
+         select id, 'google_channel', true, '{"client_id": "harbour", "client_secret": "hidden"}' from agency)
+     update stores set agency_id = agency.id,
+       owner_id = case when stores.id = $1 then stores.owner_id else (select owner_id from stores where id = $3) end
+     from agency where stores.id in ($1, $2)`,
+    branchId,
+    otherClient.id,
+  )
+  await store.oauth.call('disconnect', { provider: 'google' })
+  expect(store.outside.issuer.valid.refresh).toBe(refresh)
+})
+
+test('the owner’s other store stays connected to Google, and the last to leave revokes the grant', async () => {
+  const { store, branch } = await openBranches()
   await branch.call('disconnect', { provider: 'google' })
   await store.push()
   expect(await store.row()).toMatchObject({ status: 'connected', last_sync_status: 'success' })

@@ -120,10 +120,11 @@ export async function withAccessToken<Answer>(
 
 const GOOGLE_CONNECTIONS: OAuthProviderName[] = ['google_ads', 'google_channel', 'google_data_manager']
 
-/** Whether the owner's stores have other connections to Google, which may be to the same account. */
+/** Whether other stores of the owner, or of the agency that looks after them, may be connected to the same account. */
 async function hasOtherGrant({ backend, storeId }: Connection): Promise<boolean> {
   const [other] = await backend.database.query(
-    `select from stores mine join stores s on s.owner_id = mine.owner_id cross join unnest($2::text[]) provider
+    `select from stores mine join stores s on s.owner_id = mine.owner_id or s.agency_id = mine.agency_id
+     cross join unnest($2::text[]) provider
      join app.secrets t on t.name = format('%s_oauth_tokens_%s', provider, s.id) where mine.id = $1 limit 1`,
     [storeId, GOOGLE_CONNECTIONS],
   )
