@@ -130,6 +130,9 @@ function CustomDomainCard({ id, agency_id, host, status, dcv_records }: AgencyDo
           <pre className="mt-2 whitespace-pre-wrap break-all font-mono text-ink text-xs">
             {JSON.stringify(dcv_records, null, 2)}
           </pre>
+          <p className="mt-2">
+            The host has to lead here directly, also later: leave your DNS provider’s proxy off for it.
+          </p>
         </div>
       )}
       {dialog}
