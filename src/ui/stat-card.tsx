@@ -49,7 +49,7 @@ export function StatCard({
           className={cn(
             'break-words py-1 font-semibold text-ink leading-6 tracking-tight tabular-nums sm:text-xl',
             // Two cards share a phone's width, and four a small laptop's: a sum in millions has to fit in one line.
-            typeof value === 'string' && value.length > 14 ? 'text-sm lg:max-xl:text-sm' : 'text-base',
+            typeof value === 'string' && value.length > 13 ? 'text-sm lg:max-xl:text-sm' : 'text-base',
           )}
         >
           {value}
