@@ -110,7 +110,14 @@ export function CampaignFormModal({ campaign, onSubmit, onClose }: CampaignFormM
       <DateRangeFields form={offerForm} savedStartDate={campaign?.start_date} />
       <TimeRestrictionFields form={offerForm} noun="Campaign" onEnable={suggestFlashHours} />
       <div className="grid gap-4 sm:grid-cols-2">
-        <MoneyField form={form} required name="budget" label="Budget" placeholder="Enter campaign budget" />
+        <MoneyField
+          form={form}
+          required
+          name="budget"
+          label="Budget"
+          placeholder="Enter campaign budget"
+          hint="All discounts together. The till gives none that is more than what is left, so with 0 there is none."
+        />
         <SelectField
           form={form}
           name="budgetType"
