@@ -879,6 +879,12 @@ test('a customer whom a colleague adds while the till is at the checkout is foun
   await page.getByRole('button', { name: 'Cancel' }).click()
   await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
   await expect(page.getByLabel('Cash Amount')).toHaveValue('700.00')
+  // She shows it after all, and it is scanned like goods.
+  await expect(page.getByLabel('Cash Amount')).toBeFocused()
+  await scan(page, 'NIA-500')
+  await expect(page.getByText('Product not found').first()).toBeVisible()
+  await page.getByRole('combobox', { name: 'Gift card' }).selectOption({ index: 1 })
+  await expect(page.getByLabel('Cash Amount')).toHaveValue('200.00')
 })
 
 test('a gift card that is shown at the till pays all of a sale, in a store that takes no cash', async ({

@@ -74,9 +74,11 @@ export function useOrderActions() {
       : 'is not refunded by this'
     const isSent = ['shipped', 'delivered'].includes(order.order_status ?? '')
     const surplus = order.refunds.length
-      ? 'what you had counted in again after a refund'
+      ? 'what you had counted in by hand'
       : isSent && 'what doesn’t come back'
-    const goods = surplus ? ` All of its goods are put back into stock: take off there ${surplus}.` : ''
+    const goods = surplus
+      ? ` Its goods are put back into stock, but for those of a return: take off there ${surplus}.`
+      : ''
     const isConfirmed = await confirm({
       title: `Cancel order ${order.order_number}?`,
       message: `The customer will see this order as cancelled.${isPaid ? ` Their payment ${refund}.` : ''}${goods}`,

@@ -253,7 +253,8 @@ export function useTender(input: TenderInput) {
     phoneNumber,
     setPhoneNumber,
     cashAmount: cashText,
-    setCashAmount: setTypedCash,
+    // A scan that went into the field puts the total back, which has to follow the sale as before.
+    setCashAmount: (text: string) => setTypedCash(text === moneyText(total, CENTS) ? null : text),
     /** No amount was typed: it is the total. */
     isCashExact: typedCash === null,
     change: cashChange(cashAmount, total),
