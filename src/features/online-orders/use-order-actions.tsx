@@ -73,12 +73,10 @@ export function useOrderActions() {
       ? 'goes back to them through the platform, less any refund or store credit that they already have'
       : 'is not refunded by this'
     const isSent = ['shipped', 'delivered'].includes(order.order_status ?? '')
-    const surplus = order.refunds.length
-      ? 'what you had counted in by hand'
-      : isSent && 'what doesn’t come back'
-    const goods = surplus
-      ? ` Its goods are put back into stock, but for those of a return: take off there ${surplus}.`
-      : ''
+    const goods =
+      isSent || order.refunds.length
+        ? ' Goods that no return has brought back yet are put into stock: take off again what doesn’t come back, and what you had counted in by hand.'
+        : ''
     const isConfirmed = await confirm({
       title: `Cancel order ${order.order_number}?`,
       message: `The customer will see this order as cancelled.${isPaid ? ` Their payment ${refund}.` : ''}${goods}`,

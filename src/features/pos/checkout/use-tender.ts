@@ -169,7 +169,8 @@ export function useTender(input: TenderInput) {
   const isCovered = hasTotal && total === 0 && methods.length > 0
   const usual = usualPaymentMethod(methods, paymentSettings)
   const method = heldSale?.details.method ?? (isCovered ? 'cash' : (chosenMethod ?? usual?.id ?? ''))
-  const cashText = (isCovered ? null : typedCash) ?? (isCurrent ? moneyText(total, CENTS) : '')
+  const proposedCash = isCurrent ? moneyText(total, CENTS) : ''
+  const cashText = (isCovered ? null : typedCash) ?? proposedCash
   const cashAmount = String(parseMoney(cashText, CENTS) ?? '')
   const tender = { method, cashAmount, phoneNumber }
   const usesOwnButton = usesQrFlow(method, input.customProviders)
@@ -253,8 +254,9 @@ export function useTender(input: TenderInput) {
     phoneNumber,
     setPhoneNumber,
     cashAmount: cashText,
-    // A scan that went into the field puts the total back, which has to follow the sale as before.
-    setCashAmount: (text: string) => setTypedCash(text === moneyText(total, CENTS) ? null : text),
+    // A scan that went into the field puts the total back at one stroke, and it has to follow the sale as before.
+    setCashAmount: (text: string) =>
+      setTypedCash(text === proposedCash && !(cashText && text.startsWith(cashText)) ? null : text),
     /** No amount was typed: it is the total. */
     isCashExact: typedCash === null,
     change: cashChange(cashAmount, total),
