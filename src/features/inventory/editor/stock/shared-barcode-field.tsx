@@ -6,6 +6,7 @@ import type { ZodForm } from '@/shared/forms/use-zod-form'
 import { cn } from '@/ui/cn'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
+import { useMarkedNumber } from '@/ui/use-marked-number'
 import { ScannerToggle } from './scanner-toggle'
 import { useScannerSwitch } from './use-scanner-switch'
 
@@ -53,21 +54,25 @@ export function SharedBarcodeField<Values extends FieldValues, Output>({
     })
   }
   const scanner = useScannerSwitch(addCode)
+  const marked = useMarkedNumber({})
   const state = scanner.isScanning ? 'Scanning...' : ready
   return (
     <Field label={label} error={fieldState.error?.message} hint={scanner.isOn ? state : hint}>
       <div className="flex gap-2">
         <Input
           {...scanner.fieldProps}
+          {...marked}
           value={field.value}
           maxLength={LONGEST}
           placeholder={placeholder}
           autoComplete="off"
           className={cn('font-mono', scanner.isScanning && 'border-success ring-1 ring-success')}
-          // Scanners end a code with Enter, which must not submit the form.
+          // Scanners end a code with Enter, which must not submit the form. The next code takes the place of this one.
           onKeyDown={(event) => {
             keepEnter(event)
-            if (event.key === 'Enter') scanner.switchOff()
+            if (event.key !== 'Enter') return
+            scanner.switchOff()
+            event.currentTarget.select()
           }}
           onValueChange={(text) => (text.length >= SHORTEST ? addCode(text) : change(text))}
         />
