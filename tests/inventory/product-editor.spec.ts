@@ -62,8 +62,8 @@ test('a merchant adds a product, and a change of its price changes nothing else'
   await editor.getByLabel(/^Cost Price/).fill('700')
   await expect(editor.getByText('44.0%')).toBeVisible()
   const barcode = editor.getByLabel('UPC / EAN / GTIN')
-  await scan(page, barcode, '4002222222222')
   await editor.getByLabel('Stock Quantity').fill('12')
+  await scan(page, barcode, '4002222222222')
   // The packaging is a new one.
   await barcode.click()
   await scan(page, barcode, '4006381333931')

@@ -67,12 +67,14 @@ export function SharedBarcodeField<Values extends FieldValues, Output>({
           placeholder={placeholder}
           autoComplete="off"
           className={cn('font-mono', scanner.isScanning && 'border-success ring-1 ring-success')}
-          // Scanners end a code with Enter, which must not submit the form. The next code takes the place of this one.
+          // Scanners end a code with Enter, which must not submit the form.
           onKeyDown={(event) => {
             keepEnter(event)
             if (event.key !== 'Enter') return
             scanner.switchOff()
-            event.currentTarget.select()
+            // As if it got the focus now, so that the next code takes the place of this one, also after a click.
+            event.currentTarget.blur()
+            event.currentTarget.focus()
           }}
           onValueChange={(text) => (text.length >= SHORTEST ? addCode(text) : change(text))}
         />
