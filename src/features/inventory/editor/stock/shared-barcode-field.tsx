@@ -10,7 +10,6 @@ import { useMarkedNumber } from '@/ui/use-marked-number'
 import { ScannerToggle } from './scanner-toggle'
 import { useScannerSwitch } from './use-scanner-switch'
 
-const LONGEST = 14
 /** The shortest code whose format is guessed. */
 const SHORTEST = 6
 
@@ -27,6 +26,8 @@ export interface SharedBarcodeFieldProps<Values extends FieldValues, Output> {
   scannerOff: string
   /** The scanner's button has a label. */
   hasScanLabel?: boolean
+  /** For forms that don't check the length themselves. They would take two codes, scanned one behind the other, for one. */
+  maxLength?: number
 }
 
 /** The barcode shared by all units. */
@@ -41,6 +42,7 @@ export function SharedBarcodeField<Values extends FieldValues, Output>({
   scannerOn,
   scannerOff,
   hasScanLabel,
+  maxLength,
 }: SharedBarcodeFieldProps<Values, Output>) {
   const { field, fieldState } = useController({ control: form.control, name })
   const change = (code: string) => {
@@ -63,7 +65,7 @@ export function SharedBarcodeField<Values extends FieldValues, Output>({
           {...scanner.fieldProps}
           {...marked}
           value={field.value}
-          maxLength={LONGEST}
+          maxLength={maxLength}
           placeholder={placeholder}
           autoComplete="off"
           className={cn('font-mono', scanner.isScanning && 'border-success ring-1 ring-success')}
