@@ -256,7 +256,7 @@ test('cancelling a shipped, partially refunded order says what becomes of the pa
   await page.getByLabel(`Order status for ${order_number}`).selectOption('cancelled')
   const question = page.getByRole('alertdialog')
   await expect(question).toContainText('Their payment is not refunded by this.')
-  await expect(question).toContainText('take off there what doesn’t come back')
+  await expect(question).toContainText('take off again what doesn’t come back')
 })
 
 test('an order asks before it closes over unsaved details', async ({ page }) => {
