@@ -296,7 +296,7 @@ export class Trade {
     const paid = !hasFailed && (method !== 'cash' || status === 'delivered')
     const shippedAt = new Date(at.getTime() + random.between(21, 26) * 3600000)
     const deliveredAt = new Date(at.getTime() + random.between(44, 69) * 3600000)
-    const paidAt = method === 'cash' ? deliveredAt : new Date(at.getTime() + 60000)
+    const paidAt = method === 'cash' ? deliveredAt : new Date(Math.min(Date.now(), at.getTime() + 60000))
     // Goods leave the stock once they are paid for, together with their entry in the books.
     if (!paid)
       for (const { article, quantity, codes } of basket)
