@@ -26,8 +26,6 @@ export interface SharedBarcodeFieldProps<Values extends FieldValues, Output> {
   scannerOff: string
   /** The scanner's button has a label. */
   hasScanLabel?: boolean
-  /** For forms that don't check the length themselves. They would take two codes, scanned one behind the other, for one. */
-  maxLength?: number
 }
 
 /** The barcode shared by all units. */
@@ -42,7 +40,6 @@ export function SharedBarcodeField<Values extends FieldValues, Output>({
   scannerOn,
   scannerOff,
   hasScanLabel,
-  maxLength,
 }: SharedBarcodeFieldProps<Values, Output>) {
   const { field, fieldState } = useController({ control: form.control, name })
   const change = (code: string) => {
@@ -65,7 +62,6 @@ export function SharedBarcodeField<Values extends FieldValues, Output>({
           {...scanner.fieldProps}
           {...marked}
           value={field.value}
-          maxLength={maxLength}
           placeholder={placeholder}
           autoComplete="off"
           className={cn('font-mono', scanner.isScanning && 'border-success ring-1 ring-success')}

@@ -130,7 +130,6 @@ export function VariantDetailPanel({
               form={form}
               name={`${name}.barcode`}
               typeName={`${name}.barcode_type`}
-              maxLength={14}
               label="Barcode number"
               placeholder="123456789012"
               ready={WORDS.ready}

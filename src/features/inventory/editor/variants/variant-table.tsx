@@ -25,7 +25,7 @@ const messagesOf = (errors: RowErrors | undefined) => ({
   priceError: errors?.price?.message,
   costError: errors?.cost_price?.message,
   stockError: errors?.stock?.message,
-  hiddenError: errors?.threshold?.message ?? errors?.image?.message ?? errors?.typedCode?.message,
+  hiddenError: [errors?.threshold, errors?.image, errors?.typedCode, errors?.barcode].find(Boolean)?.message,
 })
 
 export interface VariantTableProps {

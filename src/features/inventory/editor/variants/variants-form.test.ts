@@ -71,6 +71,11 @@ test.each<[string, Partial<VariantRow>, Record<string, string>]>([
     { tracking_mode: 'barcode', typedCode: 'IMEI1' },
     { typedCode: 'Press “Add” to receive this unit, or empty the box' },
   ],
+  [
+    'two barcodes scanned into one field',
+    { barcode: '40123455012345678900' },
+    { barcode: 'Barcode can have at most 14 characters' },
+  ],
   ['one left from before the pieces were counted', { typedCode: '12' }, {}],
   [
     'half an address',
