@@ -271,7 +271,7 @@ begin
       select id, title, category_id, category_name, view_count, product_count, created_at from cms_posts_view
       where store_id = p_store_id and (p_status is null or status = p_status)
         and (p_category_id is null or category_id = p_category_id)
-        and (title ilike p_pattern or excerpt ilike p_pattern)
+        and (app.like_typed(title, p_pattern) or app.like_typed(excerpt, p_pattern))
     ), fullest as (
       select c.id, c.name, c.sort_order, count(*) as count
       from posts p join cms_categories c on c.id = p.category_id and c.deleted_at is null

@@ -33,6 +33,11 @@ create function app.typed_text(value text) returns text language sql immutable a
   from regexp_matches(value, '.{1,200}', 'g') with ordinality pieces (piece, place)
 $$;
 
+/** Whether a text matches a pattern as most people type it. Past its beginning it is compared as written, which costs less. */
+create function app.like_typed(value text, pattern text) returns boolean language sql immutable as $$
+  select value ilike pattern or app.typed_name(left(value, 1000)) ilike app.typed_name(pattern)
+$$;
+
 /** Who has bought from a store and has this in their name, among all stores' customers. */
 create function app.buyers_named(store uuid, name_part text) returns setof uuid language sql stable set search_path = public as $$
   select id from customers

@@ -14,7 +14,7 @@ export async function benchContent(): Promise<string[]> {
         .from('inventory_view')
         .select('product_id, name, sku, selling_price, image, stock')
         .match({ store_id: shop.id, is_active: true })
-        .or(`name.ilike.${pattern},sku.ilike.${pattern}`)
+        .or(`name.typed.${pattern},sku.typed.${pattern}`)
         .order('name')
         .limit(50)
     const requests = {
@@ -22,7 +22,7 @@ export async function benchContent(): Promise<string[]> {
         .from('cms_posts_view')
         .select('id, title, excerpt, category_name, author_name, product_count', { count: 'exact' })
         .eq('store_id', shop.id)
-        .or('title.ilike.%%,excerpt.ilike.%%')
+        .or('title.typed.%%,excerpt.typed.%%')
         .order('created_at', { ascending: false })
         .range(0, 9),
       'The figures': client.rpc('get_cms_stats', store),

@@ -22,7 +22,7 @@ export async function benchOnlineOrders(): Promise<string[]> {
       'First page of orders': orders(0),
       'Last page of orders': orders(19_985),
       'Order search': orders(0).or(
-        'order_number.ilike.*r 499*,customer_name.ilike.*r 499*,customer_email.ilike.*r 499*',
+        'order_number.typed.*r 499*,customer_name.typed.*r 499*,customer_email.typed.*r 499*',
       ),
       'Inbox figures': client.rpc('get_messaging_stats', { p_owner_id: storeId, p_side: 'store' }),
       'Inbox with its messages': client

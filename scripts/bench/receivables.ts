@@ -21,7 +21,7 @@ export async function benchReceivables(): Promise<string[]> {
       'The first page': page(),
       'The overdue ones': page().eq('status', 'overdue'),
       'A search': page().or(
-        'customer_name.ilike.%4711%,description.ilike.%4711%,reference_number.ilike.%4711%',
+        'customer_name.typed.%4711%,description.typed.%4711%,reference_number.typed.%4711%',
       ),
     }
     return await timeEach(requests)

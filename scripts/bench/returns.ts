@@ -20,7 +20,7 @@ export async function benchReturns(): Promise<string[]> {
         .from(view)
         .select('*', { count: 'exact' })
         .eq('store_id', storeId)
-        .ilike('search_text', `%${search}%`)
+        .filter('search_text', 'typed', `%${search}%`)
         .order('created_at', { ascending: false })
         .range(0, 9)
     const requests = {

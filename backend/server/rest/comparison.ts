@@ -19,7 +19,7 @@ const OPERATORS: Record<string, string> = {
   nxl: '&>',
   adj: '-|-',
 }
-export const PATTERNS = new Set(['like', 'ilike'])
+export const PATTERNS = new Set(['like', 'ilike', 'typed'])
 const LISTS = new Set(['cs', 'cd', 'ov'])
 const STATES: Record<string, string> = {
   null: 'is null',
@@ -50,6 +50,9 @@ export function comparison(
     const state = value.toLowerCase()
     return Object.hasOwn(STATES, state) ? `${subject} ${STATES[state]}` : null
   }
+  // Our own: "joao" finds João.
+  if (operator === 'typed' && !each)
+    return `app.like_typed(${subject}, ${parameter(value.replaceAll('*', '%'))})`
   const sign = Object.hasOwn(OPERATORS, operator) ? OPERATORS[operator] : undefined
   if (!sign) return null
   if (PATTERNS.has(operator)) {

@@ -104,6 +104,7 @@ describe('filters', () => {
     ['not null', (b) => b.not('sold', 'is', null), [1, 2]],
     ['true', (b) => b.is('sold', true), [1]],
     ['a pattern', (b) => b.ilike('title', '%BREAD%'), [2]],
+    ['what most people type', (b) => b.filter('title', 'typed', '%BRÉAD%'), [2]],
     ['a pattern with stars', (b) => b.like('title', 'Bread*'), [2]],
     ['an array that contains', (b) => b.contains('tags', ['fruit']), [1]],
     ['an array contained', (b) => b.containedBy('tags', ['food', 'fruit']), [2, 3]],

@@ -23,7 +23,7 @@ export async function listReturns(storeId: string, { filters, from, to }: PageRe
     .eq('store_id', storeId)
     .eq('environment', 'production')
   const { search, channel, status, type } = filters
-  if (search) query = query.ilike('search_text', containing(search))
+  if (search) query = query.filter('search_text', 'typed', containing(search))
   if (channel !== 'all') query = query.eq('channel', channel)
   if (status !== 'all') query = query.eq('status', status)
   if (type !== 'all') query = query.eq('return_type', type)

@@ -21,7 +21,7 @@ export async function listStoreCredits(storeId: string, { filters, from, to }: P
     .select('*', { count: 'exact' })
     .eq('store_id', storeId)
     .eq('environment', 'production')
-  if (filters.search) query = query.ilike('search_text', containing(filters.search))
+  if (filters.search) query = query.filter('search_text', 'typed', containing(filters.search))
   if (filters.status !== 'all') query = query.eq('status', filters.status)
   if (filters.order === 'balance') query = query.order('balance', { ascending: false })
   const response = await query.order('created_at', { ascending: false }).order('id').range(from, to)

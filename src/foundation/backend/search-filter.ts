@@ -8,9 +8,9 @@ export const literally = (text: string) =>
 /** The pattern of texts that contain this one. */
 export const containing = (text: string) => `%${literally(text)}%`
 
-/** An "or" filter for rows in which one of the columns contains the text. */
+/** An "or" filter for rows in which one of the columns contains the text, with or without its accents. */
 export function searchFilter(columns: string[], text: string): string {
   // In quotes, or a comma or bracket would end the filter.
   const pattern = JSON.stringify(containing(text))
-  return columns.map((column) => `${column}.ilike.${pattern}`).join(',')
+  return columns.map((column) => `${column}.typed.${pattern}`).join(',')
 }
