@@ -469,13 +469,18 @@ create function app.mark_payout_paid(payout_key uuid, reference text, transferre
 language plpgsql set search_path = public as $$
 declare
   payout marketplace_payouts;
+  payer uuid;
   beyond numeric;
 begin
   if coalesce(trim(reference), '') = '' then raise exception 'A payment reference is required.'; end if;
   payout := app.lock_payout(payout_key);
   if payout.status = 'paid' then
-    if payout.payout_reference = reference then return; end if;
-    raise exception 'This payout was already marked paid, under the reference %.', payout.payout_reference;
+    select actor_user_id into payer from super_admin_audit
+    where action = 'MARK_PAYOUT_PAID' and target_id = payout.id::text order by created_at desc limit 1;
+    -- Repeating the request changes nothing. A colleague may have sent the money too, and named the transfer alike.
+    if payout.payout_reference = reference and coalesce(payer, app.user_id()) is not distinct from app.user_id() then return; end if;
+    raise exception 'This payout was already marked paid, under the reference %. If you sent the money too, record it as an adjustment, mark that paid, and then record it as a negative adjustment.',
+      payout.payout_reference;
   -- A repeat of the request that noted the first transfer must not count as a second one.
   elsif payout.payout_reference = reference then
     raise exception 'The transfer % has failed. Enter the reference of the new one.', reference;

@@ -191,6 +191,10 @@ test('two cycles with an adjustment between them pay each split once, and books 
   const [{ id = '' } = {}] = second
   for (const payout of [...first, ...second, { id }]) await payouts.markPayoutPaid(payout.id, 'TR-1')
   await expect(payouts.markPayoutPaid(id, 'TR-2')).rejects.toThrow('already marked paid')
+  const { token: colleague } = await addOperator(backend, ['money_movement'])
+  await asUser(colleague, () =>
+    expect(payouts.markPayoutPaid(id, 'TR-1')).rejects.toThrow('If you sent the money too'),
+  )
   await expect(payouts.markPayoutPaid(clawback.id, 'TR-2')).rejects.toThrow('part of a later one')
   expect(await kept.books()).toEqual({ 1002: 1824.98, 4001: 1999.98, 6010: 25, 6017: 150 })
   expect(await auditOf(clawback.id)).toEqual(['CREATE_PAYOUT_ADJUSTMENT'])
