@@ -10,6 +10,8 @@ interface Choice {
   type: ProcessType
   /** Other goods can still be chosen for it. */
   isExchange?: boolean
+  /** They were, or could have been, but an exchange must be even. */
+  isFailedExchange?: boolean
   isUnnamedCredit?: boolean
 }
 
@@ -34,6 +36,11 @@ export function useReturnProcessing(onDone: (id: string, hasMore: boolean) => vo
           <>
             {question.message} <strong>To give other goods for it instead,</strong> press Cancel and choose
             them under View Details.
+          </>
+        ) : choice.isFailedExchange && !found.is_online ? (
+          <>
+            {question.message} <strong>This sells nothing:</strong> if the customer takes other goods for it,
+            sell them at the till.
           </>
         ) : creditAdvice ? (
           <>

@@ -80,8 +80,9 @@ export function ProductStockFields({ form, storeId, product }: ProductStockField
             name="stock"
             label="Stock Quantity"
             hint={
-              product &&
-              'A lower count is booked as a loss, but within an hour of a delivery as less delivered; a higher one as found again, or delivered if it is more than was lost. So take off what went bad, and save, before you add new goods.'
+              product
+                ? 'A lower count is booked as a loss, but within an hour of a delivery as less delivered; a higher one as found again, or delivered if it is more than was lost. So take off what went bad, and save, before you add new goods.'
+                : 'For what is made to order, such as coffee, enter about a day’s sales.'
             }
             required
             min={0}

@@ -559,6 +559,7 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
     const amountOf = (field: 'price' | 'cost_price') =>
       (given.has(field) ? record[field] : existing?.[field]) || 0
     const hadMargin = existing !== null && existing.price > (existing.cost_price ?? 0) * USUAL_RAISE
+    const lowestPrice = amountOf('cost_price') * (hadMargin ? USUAL_RAISE : 1)
     const isPriced = !existing || changedFields.some((field) => field === 'price' || field === 'cost_price')
     const checkedRow = {
       ...row,
@@ -569,7 +570,8 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
       isSoldAtCost:
         isPriced &&
         amountOf('price') > 0 &&
-        amountOf('price') < amountOf('cost_price') * (hadMargin ? USUAL_RAISE : 1),
+        // Many first lists have no costs, and name the price for both.
+        (amountOf('price') < lowestPrice || (!existing && amountOf('price') === lowestPrice)),
       codeOwner: ownerOf(row),
       isSoldForOther: !existing && isSoldForOther(record.price, pricesOfSizes.get(productOf(row) ?? '')),
     }

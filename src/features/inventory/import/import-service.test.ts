@@ -1126,6 +1126,7 @@ Fuse,,Bakery,9,1,${price},
     const priced = (Price: number, Cost: number) => imported([{ SKU: 'CASE', Price, 'Cost Price': Cost }])
     const isTold = async (run: ReturnType<typeof priced>) => (await run).previewed[0]?.isSoldAtCost
     expect(await isTold(priced(70, 43))).toBe(false)
+    expect(await isTold(priced(70, 70))).toBe(true)
     expect(await isTold(priced(70, 258))).toBe(true)
     await service.runImport(await priced(70, 258))
     expect(await isTold(priced(70, 258))).toBe(false)

@@ -74,7 +74,14 @@ function NextStep({ record, onClose }: { record: ReturnView; onClose: () => void
       <Button
         variant="primary"
         busy={processing.busyId === id}
-        onClick={() => processing.ask({ id, type, isUnnamedCredit: isUnnamedCredit(record) })}
+        onClick={() =>
+          processing.ask({
+            id,
+            type,
+            isFailedExchange: record.return_type === 'exchange',
+            isUnnamedCredit: isUnnamedCredit(record),
+          })
+        }
       >
         {`Process ${humanizeSnakeCase(type)}`}
       </Button>
