@@ -51,10 +51,15 @@ const readField = (field: HTMLInputElement | HTMLTextAreaElement): FieldText => 
   return { field, text, isSelected: text !== '' && selectionStart === 0 && selectionEnd === text.length }
 }
 
-function giveBack({ field, text, isSelected }: FieldText): void {
+/** Changes a field's text as if somebody had typed it. */
+export function typeInto(field: FieldText['field'], text: string): void {
   // Past React's own setter, which would take the change for one that it made itself.
   Object.getOwnPropertyDescriptor(Object.getPrototypeOf(field), 'value')?.set?.call(field, text)
   field.dispatchEvent(new Event('input', { bubbles: true }))
+}
+
+function giveBack({ field, text, isSelected }: FieldText): void {
+  typeInto(field, text)
   // A count typed after the scan would join the old one.
   if (isSelected && field === document.activeElement) field.select()
 }

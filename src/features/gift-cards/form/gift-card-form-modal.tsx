@@ -20,6 +20,7 @@ import {
   TextField,
 } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
+import { useScannerEnter } from '@/shared/forms/use-scanner-enter'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { parseMoney } from '@/ui/money-text'
 import { SearchableSelect } from '@/ui/searchable-select'
@@ -105,6 +106,7 @@ function Recipient({ form }: { form: GiftCardForm }) {
 
 export function GiftCardFormModal({ giftCard: card, onClose }: { giftCard?: GiftCard; onClose: () => void }) {
   const [id] = useState(newId)
+  const onKeyDown = useScannerEnter()
   const save = useStoreMutation({
     mutationFn: async (storeId, values: GiftCardFormValues) => {
       if (!card) return createGiftCard({ ...values, id, store_id: storeId })
@@ -137,6 +139,8 @@ export function GiftCardFormModal({ giftCard: card, onClose }: { giftCard?: Gift
           name="code"
           label="Gift Card Code"
           placeholder="Enter gift card code"
+          data-code
+          onKeyDown={onKeyDown}
           hint={
             card
               ? 'If the card was lost, enter a new code: the old one stops working, and what is left stays.'

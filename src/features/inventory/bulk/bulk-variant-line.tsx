@@ -1,4 +1,5 @@
 import { type Dispatch, memo } from 'react'
+import { useScannerEnter } from '@/shared/forms/use-scanner-enter'
 import { cn } from '@/ui/cn'
 import { Input } from '@/ui/input'
 import type { SelectOption } from '@/ui/searchable-select'
@@ -93,10 +94,13 @@ interface VariantCellsProps {
 export function VariantCells({ productId, variant, stockNow, name, dispatch }: VariantCellsProps) {
   const change = (changes: Partial<BulkVariantRow>) =>
     dispatch(changeVariant(productId, variant.variant_id, changes))
+  const onKeyDown = useScannerEnter()
   return (
     <>
       <TableCell className={CELL}>
         <Input
+          data-code
+          onKeyDown={onKeyDown}
           size="sm"
           aria-label={`SKU of ${name}`}
           aria-invalid={problemWith('sku', variant.sku) !== null}

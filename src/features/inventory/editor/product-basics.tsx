@@ -29,6 +29,7 @@ export function ProductBasics({ form, ...category }: ProductBasicsProps) {
         label="SKU"
         required
         placeholder="Enter SKU"
+        data-code
         hint="A short code of your own that no other product has, such as LOTION-400."
         autoComplete="off"
       />

@@ -23,7 +23,7 @@ const fields = z.object({
   ...variantFields,
   price: z.string(),
   cost_price: z.string(),
-  gtin: z.string(),
+  gtin: z.string().trim(),
   condition: z.custom<Condition>(),
 })
 

@@ -24,6 +24,7 @@ export function ProductOnlineFields({ form }: { form: ProductForm }) {
           label="GTIN (UPC / EAN)"
           hint="The manufacturer barcode (optional; improves channel matching)."
           placeholder="Global Trade Item Number"
+          data-code
           inputClassName="font-mono"
         />
         <TextField
@@ -32,6 +33,7 @@ export function ProductOnlineFields({ form }: { form: ProductForm }) {
           label="MPN"
           hint="The maker's own part number. Used when a product has no GTIN."
           placeholder="Manufacturer part number"
+          data-code
           inputClassName="font-mono"
         />
         <ListingFields form={formPart(form)} />

@@ -26,15 +26,16 @@ export type DetailsValues = z.infer<typeof detailsSchema>
 
 /** The variant-level fields of both editors. */
 export const variantFields = {
-  sku: z.string(),
+  // Codes that are copied from a page often have a space before or after them, which no scanner sends.
+  sku: z.string().trim(),
   stock: z.number().nullable(),
   /** Somebody typed the stock, be it the number that was there. */
   hasCount: z.boolean().optional(),
   threshold: z.number().nullable(),
-  barcode: z.string(),
+  barcode: z.string().trim(),
   barcode_type: z.custom<BarcodeType>(),
   tracking_mode: z.custom<TrackingMode>(),
-  mpn: z.string(),
+  mpn: z.string().trim(),
   weight_grams: z.number().nullable(),
   dimensions_cm: z.string(),
   /** The units of a variant that isn't saved yet. */

@@ -3,6 +3,7 @@ import { useCurrency } from '@/foundation/money/use-currency'
 import type { CheckoutTotals } from '@/services/checkout/totals'
 import { promotionFigure } from '@/services/marketing/promotion-rules'
 import type { Promotion } from '@/services/marketing/promotions-service'
+import { useScannerEnter } from '@/shared/forms/use-scanner-enter'
 import { Button } from '@/ui/button'
 import { Checkbox } from '@/ui/checkbox'
 import { cn } from '@/ui/cn'
@@ -70,6 +71,7 @@ interface CodeRowProps {
 
 function CodeRow({ label, code, isFound, onChange, onApply }: CodeRowProps) {
   const field = useRef<HTMLInputElement>(null)
+  const onKeyDown = useScannerEnter({ submits: true })
   useEffect(() => {
     // The next code that is scanned is a product's.
     if (isFound) field.current?.blur()
@@ -84,6 +86,8 @@ function CodeRow({ label, code, isFound, onChange, onApply }: CodeRowProps) {
     <form onSubmit={apply} className="flex gap-2">
       <Input
         ref={field}
+        data-code
+        onKeyDown={onKeyDown}
         aria-label={label}
         placeholder={label}
         autoComplete="off"

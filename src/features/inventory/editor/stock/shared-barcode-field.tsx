@@ -61,6 +61,7 @@ export function SharedBarcodeField<Values extends FieldValues, Output>({
         <Input
           {...scanner.fieldProps}
           {...marked}
+          data-code
           value={field.value}
           placeholder={placeholder}
           autoComplete="off"
@@ -68,11 +69,7 @@ export function SharedBarcodeField<Values extends FieldValues, Output>({
           // Scanners end a code with Enter, which must not submit the form.
           onKeyDown={(event) => {
             keepEnter(event)
-            if (event.key !== 'Enter') return
-            scanner.switchOff()
-            // As if it got the focus now, so that the next code takes the place of this one, also after a click.
-            event.currentTarget.blur()
-            event.currentTarget.focus()
+            if (event.key === 'Enter') scanner.switchOff()
           }}
           onValueChange={(text) => (text.length >= SHORTEST ? addCode(text) : change(text))}
         />

@@ -184,6 +184,7 @@ export function VariantDetailPanel({
             <Input
               value={row.variant_attributes.gtin ?? ''}
               placeholder="Global Trade Item Number"
+              data-code
               onValueChange={(value) => describe('gtin', value)}
             />
           </Field>
@@ -194,7 +195,13 @@ export function VariantDetailPanel({
               onValueChange={(condition) => describe('condition', condition)}
             />
           </Field>
-          <TextField form={form} name={`${name}.mpn`} label="MPN" placeholder="Manufacturer part number" />
+          <TextField
+            form={form}
+            name={`${name}.mpn`}
+            label="MPN"
+            placeholder="Manufacturer part number"
+            data-code
+          />
           <NumberField
             form={form}
             name={`${name}.weight_grams`}

@@ -165,6 +165,7 @@ export const VariantTableRow = memo(function VariantTableRow({
         <Input
           size="sm"
           data-sku
+          data-code
           value={row.sku}
           placeholder="SKU"
           autoComplete="off"

@@ -74,7 +74,7 @@ test.each<[string, Partial<VariantRow>, Record<string, string>]>([
   [
     'two barcodes scanned into one field',
     { barcode: '40123455012345678900' },
-    { barcode: 'Barcode can have at most 14 characters' },
+    { barcode: 'Barcode can have at most 14 characters, and no spaces' },
   ],
   ['one left from before the pieces were counted', { typedCode: '12' }, {}],
   [

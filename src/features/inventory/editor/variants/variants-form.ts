@@ -132,8 +132,8 @@ function rowErrors(
   if (row.tracking_mode === 'quantity') {
     errors.stock = stock < 0 ? 'Stock cannot be negative' : stockError(row.stock, stored?.stock)
     // Such as two codes that were scanned one behind the other.
-    if (row.barcode !== stored?.barcode && row.barcode.trim().length > 14) {
-      errors.barcode = 'Barcode can have at most 14 characters'
+    if (row.barcode !== stored?.barcode && (row.barcode.length > 14 || /\s/.test(row.barcode))) {
+      errors.barcode = 'Barcode can have at most 14 characters, and no spaces'
     }
   }
   return errors

@@ -1,0 +1,40 @@
+// @vitest-environment happy-dom
+import { act, useState } from 'react'
+import { expect, test } from 'vitest'
+import { useScannerEnter } from '@/shared/forms/use-scanner-enter'
+import { render } from '@/ui/testing/render'
+
+function CodeField() {
+  const [code, setCode] = useState('GC-OLD-1')
+  return (
+    <input
+      data-code
+      value={code}
+      onChange={(event) => setCode(event.target.value)}
+      onKeyDown={useScannerEnter()}
+    />
+  )
+}
+
+/** Keys go behind what the field has, as they do after a second click. */
+async function enter(text: string, msBetweenKeys: number): Promise<{ value: string; isKept: boolean }> {
+  const field = document.querySelector('input') as HTMLInputElement
+  let isKept = false
+  for (const [at, key] of [...text, 'Enter'].entries()) {
+    const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
+    Object.defineProperty(event, 'timeStamp', { value: 10_000 + at * msBetweenKeys })
+    await act(async () => field.dispatchEvent(event))
+    isKept = event.defaultPrevented
+    if (key !== 'Enter') field.value += key
+  }
+  return { value: field.value, isKept }
+}
+
+test.each([
+  ['a scanner', 4, { value: 'GC-NEW-2', isKept: true }],
+  ['a slow scanner', 40, { value: 'GC-NEW-2', isKept: true }],
+  ['somebody who types quickly', 80, { value: 'GC-OLD-1GC-NEW-2', isKept: false }],
+])('%s enters a code', async (_, msBetweenKeys, expected) => {
+  await render(<CodeField />)
+  expect(await enter('GC-NEW-2', msBetweenKeys)).toEqual(expected)
+})

@@ -1,0 +1,45 @@
+import { type KeyboardEvent, useRef } from 'react'
+import { typeInto } from '@/devices/scan-listener'
+
+/** An Enter that follows a character within this many milliseconds comes from a scanner. */
+const TOO_FAST = 30
+
+/** Scanners leave less between two keys of a code, and nobody types at such a pace. */
+const LONGEST_GAP_MS = 100
+const SCANNER_PACE_MS = 50
+const SHORTEST_CODE = 6
+
+interface Options {
+  /** Enter sends the form, also the scanner's. */
+  submits?: boolean
+}
+
+/**
+ * Barcode scanners end their input with Enter; this keeps it from submitting the form. In a field marked `data-code`, the
+ * scanned code takes the place of what stood there, wherever the cursor was.
+ */
+export function useScannerEnter({ submits = false }: Options = {}) {
+  const burst = useRef({ text: '', startedAt: 0, typedAt: 0 })
+  return (event: KeyboardEvent) => {
+    const { key, target, timeStamp } = event
+    const { text, startedAt, typedAt } = burst.current
+    const gap = timeStamp - typedAt
+    if (key.length === 1) {
+      const isNext = gap < LONGEST_GAP_MS
+      burst.current = {
+        text: isNext ? text + key : key,
+        startedAt: isNext ? startedAt : timeStamp,
+        typedAt: timeStamp,
+      }
+    }
+    if (key !== 'Enter') return
+    burst.current.text = ''
+    if (!(target instanceof HTMLInputElement)) return
+    const isCode =
+      text.length >= SHORTEST_CODE &&
+      gap < LONGEST_GAP_MS &&
+      (typedAt - startedAt) / (text.length - 1) < SCANNER_PACE_MS
+    if (isCode && target.dataset.code !== undefined && target.value !== text) typeInto(target, text)
+    if ((isCode || gap < TOO_FAST) && !submits) event.preventDefault()
+  }
+}
