@@ -23,8 +23,8 @@ function deletionQuestion(row: Collection, unpaid: string, today: string): Confi
   }
   if (row.amount_paid > 0) {
     const payment = row.has_items
-      ? 'The sale stays in your books: if the customer gets money back, record it under Returns instead.'
-      : 'What was paid stays in your books: if you gave it back, debit Sales Revenue and credit Cash or Bank with it by a journal entry.'
+      ? 'The sale stays in your books: if the customer gets money back, or never paid this, record it under Returns instead.'
+      : 'What was paid stays in your books: if you gave it back, or entered it by mistake, debit Sales Revenue and credit Cash or Bank with it by a journal entry.'
     const effect = `This will reverse ${unpaid} from revenue. ${payment}`
     return { ...deleteQuestion('', { effect }), title: 'Delete collection with payments?' }
   }
