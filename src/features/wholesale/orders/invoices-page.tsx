@@ -57,14 +57,17 @@ export default function B2BInvoicesPage() {
     >
       {(invoices) => (
         <>
-          <SummaryFigures
-            cards={(sums) => [
-              { label: 'Invoices', value: sums.invoices, detail: 'All invoices' },
-              { label: 'Total Invoiced', value: formatPrice(sums.invoiced), detail: 'Void ones included' },
-              { label: 'Outstanding', value: formatPrice(sums.outstanding), detail: 'Awaiting payment' },
-              { label: 'Overdue', value: sums.overdue, detail: 'Past due date', tone: 'danger' },
-            ]}
-          />
+          {/* Whoever prints one buyer's invoices may send them the list, which must not tell what others owe. */}
+          <div className={cn(list.isFiltered && 'print:hidden')}>
+            <SummaryFigures
+              cards={(sums) => [
+                { label: 'Invoices', value: sums.invoices, detail: 'All invoices' },
+                { label: 'Total Invoiced', value: formatPrice(sums.invoiced), detail: 'Void ones included' },
+                { label: 'Outstanding', value: formatPrice(sums.outstanding), detail: 'Awaiting payment' },
+                { label: 'Overdue', value: sums.overdue, detail: 'Past due date', tone: 'danger' },
+              ]}
+            />
+          </div>
           {invoices.length === 0 ? (
             <EmptyState
               icon={<ReceiptText />}

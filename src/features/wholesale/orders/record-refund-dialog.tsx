@@ -64,7 +64,7 @@ export function RecordRefundDialog({ invoice, receipts, due, onClose }: RecordRe
       title={`Record refund — ${invoice.invoice_number}`}
       description={`Enter what you have paid back to the buyer yourself, or what the bank has taken back. ${
         isShipped
-          ? 'If only some goods have come back, refund everything, void the invoice, and bill what the buyer keeps with a new quote. If that would pass their credit limit, set their terms to “Prepaid” before you accept it.'
+          ? 'If only some goods have come back, refund everything, void the invoice, and bill what the buyer keeps with a new quote. If that would pass their credit limit, set their terms to “Prepaid” before you accept it, or if some of the invoice was still unpaid, have the limit raised.'
           : `${due < invoice.amount_paid ? `${formatPrice(due)} was paid for goods that haven’t shipped. ` : ''}The invoice stays open for that amount until you void it.`
       }`}
       submitLabel="Record refund"
