@@ -31,10 +31,11 @@ async function enter(text: string, msBetweenKeys: number): Promise<{ value: stri
 }
 
 test.each([
-  ['a scanner', 4, { value: 'GC-NEW-2', isKept: true }],
-  ['a slow scanner', 40, { value: 'GC-NEW-2', isKept: true }],
-  ['somebody who types quickly', 80, { value: 'GC-OLD-1GC-NEW-2', isKept: false }],
-])('%s enters a code', async (_, msBetweenKeys, expected) => {
+  ['a scanner', 'GC-NEW-2', 4, { value: 'GC-NEW-2', isKept: true }],
+  ['a scanner of short codes', '1002', 4, { value: '1002', isKept: true }],
+  ['a slow scanner', 'GC-NEW-2', 40, { value: 'GC-NEW-2', isKept: true }],
+  ['somebody who types quickly', 'GC-NEW-2', 80, { value: 'GC-OLD-1GC-NEW-2', isKept: false }],
+])('%s enters a code', async (_, code, msBetweenKeys, expected) => {
   await render(<CodeField />)
-  expect(await enter('GC-NEW-2', msBetweenKeys)).toEqual(expected)
+  expect(await enter(code, msBetweenKeys)).toEqual(expected)
 })

@@ -4,10 +4,12 @@ import { typeInto } from '@/devices/scan-listener'
 /** An Enter that follows a character within this many milliseconds comes from a scanner. */
 const TOO_FAST = 30
 
-/** Scanners leave less between two keys of a code, and nobody types at such a pace. */
+/** Scanners leave less between two keys of a code, and nobody types a long one at such a pace. */
 const LONGEST_GAP_MS = 100
 const SCANNER_PACE_MS = 50
-const SHORTEST_CODE = 6
+const LONG_CODE = 6
+/** Such as numbered gift cards. Two keys may be pressed at once. */
+const SHORTEST_CODE = 3
 
 interface Options {
   /** Enter sends the form, also the scanner's. */
@@ -35,11 +37,13 @@ export function useScannerEnter({ submits = false }: Options = {}) {
     if (key !== 'Enter') return
     burst.current.text = ''
     if (!(target instanceof HTMLInputElement)) return
+    const isSoon = gap < TOO_FAST
+    const pace = (typedAt - startedAt) / (text.length - 1)
     const isCode =
-      text.length >= SHORTEST_CODE &&
-      gap < LONGEST_GAP_MS &&
-      (typedAt - startedAt) / (text.length - 1) < SCANNER_PACE_MS
+      text.length >= LONG_CODE
+        ? gap < LONGEST_GAP_MS && pace < SCANNER_PACE_MS
+        : text.length >= SHORTEST_CODE && isSoon && pace < TOO_FAST
     if (isCode && target.dataset.code !== undefined && target.value !== text) typeInto(target, text)
-    if ((isCode || gap < TOO_FAST) && !submits) event.preventDefault()
+    if ((isCode || isSoon) && !submits) event.preventDefault()
   }
 }
