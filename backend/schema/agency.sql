@@ -453,21 +453,30 @@ end $$;
 create trigger revoke_invitations after delete or update on agency_members
   for each row execute function app.revoke_agency_invitations_of();
 
-/** Merchants have let people of the agency into their stores, and only they can end that. */
+/** The names of the apps connected to a store that these people registered. */
+create function app.apps_made_by(store uuid, people uuid[]) returns text language sql stable set search_path = public as $$
+  select string_agg(distinct c.name, ', ') from mv_connect_sessions s join mv_connect_clients c using (client_id)
+  where s.store_id = store and s.revoked_at is null and c.applicant_user_id = any (people)
+$$;
+
+/** Merchants have let people of the agency into their stores, or connected their apps, and only they can end that. */
 create function app.tell_clients_of_leaver() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
   perform app.queue_mail(jsonb_build_object('to', coalesce(nullif(s.email, ''), owner.email),
     'subject', format('%s can still reach %s', person.name, s.store_name),
-    'text', jsonb_build_array(format(
-      '%s no longer works for %s, but is still among the people of your store. Unless that is what you want, remove them under Users.',
-      person.name, app.agency_name(a))),
-    'button', jsonb_build_object('label', 'Open Users', 'url', '/users')), store => s.id)
-  from agencies a join stores s on s.agency_id = a.id
-  join user_stores staff on staff.store_id = s.id and staff.user_id = old.user_id and staff.is_active
-  join users owner on owner.id = s.owner_id,
-  lateral (select coalesce(nullif(name, ''), email) as name from users where id = old.user_id) person
-  where a.id = old.agency_id and s.owner_id <> old.user_id;
+    'text', to_jsonb(array_remove(array[
+      format('%s no longer works for %s.', person.name, app.agency_name(a)),
+      case when is_staff then 'They are still among the people of your store. Unless that is what you want, remove them under Users.' end,
+      'Apps of theirs are still connected to your store: ' || apps || '. Unless that is what you want, open API Keys under '
+        || 'Integrations and press “Configure” beside Connected Apps, the last section there, to disconnect them.'], null)),
+    'button', case when is_staff then jsonb_build_object('label', 'Open Users', 'url', '/users')
+      else jsonb_build_object('label', 'Open API Keys', 'url', '/integrations?section=api-keys') end), store => s.id)
+  from agencies a join stores s on s.agency_id = a.id join users owner on owner.id = s.owner_id,
+  lateral (select coalesce(nullif(name, ''), email) as name from users where id = old.user_id) person,
+  app.apps_made_by(s.id, array[old.user_id]) apps, lateral (
+    select exists (select from user_stores where store_id = s.id and user_id = old.user_id and is_active) as is_staff) staff
+  where a.id = old.agency_id and s.owner_id <> old.user_id and (is_staff or apps is not null);
   return null;
 end $$;
 create trigger tell_clients_of_removal after delete on agency_members
@@ -561,7 +570,8 @@ begin
       else jsonb_build_object('label', 'Open your store', 'url', '/dashboard') end), store => new.id)
   from agencies a, lateral (
     select string_agg(distinct c.name, ', ') as names from mv_connect_sessions s join mv_connect_clients c using (client_id)
-    where s.store_id = new.id and s.revoked_at is null and c.agency_id = a.id) apps, lateral (
+    where s.store_id = new.id and s.revoked_at is null and (c.agency_id = a.id
+      or c.applicant_user_id in (select user_id from agency_members where agency_id = a.id))) apps, lateral (
     select string_agg(coalesce(nullif(u.name, ''), u.email), ', ' order by u.email) as names
     from user_stores staff join agency_members m using (user_id) join users u on u.id = m.user_id
     where staff.store_id = new.id and staff.is_active and m.agency_id = a.id and u.id <> new.owner_id) people

@@ -621,6 +621,12 @@ test('a merchant hears of whoever leaves the agency and stays in the store, and 
   const admit = 'insert into user_stores (user_id, store_id, role, is_active) values ($1, $2, $3, $4)'
   await database.query(admit, [mary.id, shop.id, 'admin', true])
   await database.query(admit, [mary.id, other.id, 'admin', false])
+  await database.query(
+    `with app as (insert into mv_connect_clients (applicant_user_id, client_id, name, redirect_uris, allowed_scopes)
+       values ($1, 'sams-app', 'Stock Sync', '{}', '{}') returning client_id)
+     insert into mv_connect_sessions (store_id, client_id) select $2, client_id from app`,
+    [sam.id, other.id],
+  )
   const p_agency_id = agency.id
   for (const p_status of ['inactive', 'active', 'inactive'])
     await rpc(agency.owner.token, 'agency_member_set', {
@@ -632,8 +638,8 @@ test('a merchant hears of whoever leaves the agency and stays in the store, and 
   for (const p_user_id of [mary.id, sam.id])
     await rpc(agency.owner.token, 'agency_member_remove', { p_agency_id, p_user_id })
   const mails = await database.query(
-    `select store_id, payload ->> 'subject' as subject from app.jobs where payload ->> 'subject' like '%still reach%'`,
+    `select store_id, payload ->> 'text' as text from app.jobs where payload ->> 'subject' like '%still reach%' order by created_at`,
   )
-  const news = { store_id: shop.id, subject: expect.stringContaining(' can still reach ') }
-  expect(mails).toEqual([news, news])
+  const news = { store_id: shop.id, text: expect.stringContaining('among the people') }
+  expect(mails).toEqual([news, news, { store_id: other.id, text: expect.stringContaining('Stock Sync') }])
 })

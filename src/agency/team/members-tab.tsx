@@ -67,7 +67,7 @@ export function MembersTab({ agencyId }: { agencyId: string }) {
     const isConfirmed = await confirm({
       title: `Remove ${who(member)} from the team?`,
       message:
-        'They lose access to this agency immediately. Merchants who have taken them on in their own stores remove them there themselves.',
+        'They lose access to this agency immediately. Merchants who have taken them on in their own stores, or connected apps of theirs, end that there themselves.',
       confirmLabel: 'Remove',
       tone: 'danger',
       undo: 'You can invite them again later.',
