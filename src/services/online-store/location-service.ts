@@ -17,7 +17,7 @@ import {
 const COLUMNS =
   'latitude, longitude, delivery_radius_meters, location_source, location_updated_at, allow_delivery, allow_pickup'
 
-type LocationChanges = Coordinates &
+type LocationChanges = Partial<Coordinates> &
   Partial<Pick<Store, 'delivery_radius_meters' | 'location_source' | 'allow_delivery' | 'allow_pickup'>>
 
 export type StoreLocation = Awaited<ReturnType<typeof LocationService.getStoreLocation>>
@@ -62,7 +62,7 @@ export const LocationService = {
     await setStoreContext(storeId)
     const row = {
       ...changes,
-      location_source: changes.location_source ?? 'manual',
+      ...(changes.latitude !== undefined && { location_source: changes.location_source ?? 'manual' }),
       location_updated_at: new Date().toISOString(),
     }
     return unwrap(await backendClient.from('stores').update(row).eq('id', storeId).select(COLUMNS).single())

@@ -114,7 +114,14 @@ function LocationForm({ stored }: { stored: StoreLocation }) {
     },
     onSubmit: (values): Promise<unknown> => {
       const { latitude, longitude, location_source } = values
-      return save.mutateAsync({ latitude, longitude, location_source, ...form.edited(values) })
+      const edited = form.edited(values)
+      // The point goes as a whole, or a colleague's correction of it would be undone.
+      const point = (edited.latitude ?? edited.longitude ?? edited.location_source) !== undefined && {
+        latitude,
+        longitude,
+        location_source,
+      }
+      return save.mutateAsync({ ...edited, ...point })
     },
   })
   const edit = { shouldDirty: true }
