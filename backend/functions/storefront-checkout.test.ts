@@ -374,6 +374,10 @@ test('the confirmation lists the items, says where they change hands, and leads 
      select $1, day, '09:00', case day when 6 then '14:00' else '17:00' end from generate_series(1, 6) day`,
     seller.id,
   )
+  await sql(
+    `insert into store_closure_exceptions (store_id, exception_date, exception_type) values ($1, current_date + 3, 'closed')`,
+    seller.id,
+  )
   await sql('update stores set accept_orders_when_closed = true where id = $1', seller.id)
   await sql(`update product_variants set name = 'Large' where id = $1`, seller.item.variant_id)
   const [collected, delivered] = [openCheckout(), openCheckout()]
@@ -382,7 +386,7 @@ test('the confirmation lists the items, says where they change hands, and leads 
   const [pickup] = await collected.mails()
   // Without a gap for the address that it has none of: lines together are one table.
   expect(pickup?.text).toMatch(
-    /2 × Kikoi – Large: KES 2,500\nTotal: KES 2,500\n(Expected: .+\n)?Pickup at: 12 Moi Ave, Nairobi, 0711 000\nOpen: Mon–Fri 09:00–17:00, Sat 09:00–14:00/,
+    /2 × Kikoi – Large: KES 2,500\nTotal: KES 2,500\n(Expected: .+\n)?Pickup at: 12 Moi Ave, Nairobi, 0711 000\nOpen: Mon–Fri 09:00–17:00, Sat 09:00–14:00, \w+ \d+ \w+ closed/,
   )
   const [delivery] = await delivered.mails()
   expect(delivery?.text).toContain('Delivery to: 1 Moi Ave, Nairobi')

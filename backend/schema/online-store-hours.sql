@@ -74,7 +74,10 @@ language sql stable set search_path = public as $$
   select day + open_time::time, day + (close_time::time <= open_time::time)::integer + close_time::time from slots
 $$;
 
-/** The week as customers read it, such as "Mon–Fri 09:00–17:00, Sat 10:00–14:00"; null for a store that never set one. */
+/**
+ * The week as customers read it, such as "Mon–Fri 09:00–17:00, Sat 10:00–14:00, Thu 14 Jan closed"; null for a store that
+ * never set one.
+ */
 create function app.opening_hours(store uuid) returns text language sql stable set search_path = public as $$
   with days as (
     select (day_of_week + 6) % 7 + 1 as day, string_agg(
@@ -85,6 +88,11 @@ create function app.opening_hours(store uuid) returns text language sql stable s
     from (select *, day - row_number() over (partition by hours order by day) as run from days) d group by hours, run
   )
   select string_agg(names[first] || case when last > first then '–' || names[last] else '' end || ' ' || hours, ', ' order by first)
+    || coalesce((
+      select string_agg(to_char(exception_date, ', Dy FMDD Mon ')
+        || case exception_type when 'closed' then 'closed' else open_time || '–' || close_time end, '' order by exception_date, open_time)
+      from store_closure_exceptions
+      where store_id = store and is_active and exception_date between app.store_day(store) and app.store_day(store) + 7), '')
   from runs, (values ('{Mon,Tue,Wed,Thu,Fri,Sat,Sun}'::text[])) week (names)
 $$;
 

@@ -84,7 +84,16 @@ export function OrderList({ actions }: { actions: OrderActions }) {
 
   const { data: toRefund = [] } = useQuery(ordersToRefundQuery(storeId))
 
-  const dateOf = (order: OnlineOrder) => formatStoreDate(order.created_at, timeZone)
+  const dateOf = ({ created_at, estimated_delivery, fulfillment_method }: OnlineOrder) => (
+    <>
+      {formatStoreDate(created_at, timeZone)}
+      {estimated_delivery && (
+        <span className="wrap-anywhere block max-w-40 whitespace-normal text-ink text-xs">
+          {`${fulfillment_method === 'pickup' ? 'Pickup' : 'Delivery'}: ${estimated_delivery}`}
+        </span>
+      )}
+    </>
+  )
   const columns: DataListColumn<OnlineOrder>[] = [
     {
       key: 'order',

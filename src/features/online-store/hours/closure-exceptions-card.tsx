@@ -140,7 +140,9 @@ function ExceptionDialog({ onClose }: { onClose: () => void }) {
         label="Type"
         options={TYPES}
         hint={
-          hasHours ? undefined : 'Nobody can order online on this day, even if you accept orders when closed.'
+          hasHours
+            ? undefined
+            : 'Nobody can order online on this day, even if you accept orders when closed. Customers who have ordered for it aren’t told: write to them under Orders.'
         }
       />
       <TextField form={form} name="reason" label="Reason" placeholder="e.g., Public Holiday" />

@@ -148,7 +148,7 @@ function SettingsForm({ stored }: { stored: OnlineStoreSettings }) {
             form={form}
             name="allow_order_scheduling"
             label="Allow order scheduling"
-            hint="Let customers schedule orders for future pickup/delivery"
+            hint="Let customers schedule orders for future pickup/delivery, at any hour when you are open, also today"
           />
           {values.allow_order_scheduling && (
             <NumberField
