@@ -28,9 +28,11 @@ export function indexOf(products: readonly TillProduct[]): ProductIndex {
   const byCode = new Map<string, TillProduct[]>()
   const byVariant = new Map<string, TillProduct>()
   for (const row of products) {
-    const sameCode = row.barcode && byCode.get(row.barcode)
+    // Lists often name the maker's code alone.
+    const code = row.barcode || row.gtin
+    const sameCode = code && byCode.get(code)
     if (sameCode) sameCode.push(row)
-    else if (row.barcode) byCode.set(row.barcode, [row])
+    else if (code) byCode.set(code, [row])
     byVariant.set(row.variant_id, row)
   }
   const index = { byCode, byVariant }

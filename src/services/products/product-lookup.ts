@@ -13,8 +13,8 @@ export async function findUnitForSale(barcode: string, storeId: string): Promise
 }
 
 /**
- * The variants that a code stands for: it is shared by all their units, or it is that of a single unit. A maker's code
- * counts where nothing else has it: lists and feeds often name no other.
+ * The variants that a code stands for: it is shared by all their units, or it is that of a single unit. Lists and feeds often
+ * name the maker's code alone, which then counts as the variant's own; that of others counts where nothing else has it.
  */
 export async function getProductsByBarcode(barcode: string, storeId: string): Promise<InventoryItem[]> {
   await setStoreContext(storeId)
@@ -28,13 +28,14 @@ export async function getProductsByBarcode(barcode: string, storeId: string): Pr
       `Error fetching product with barcode ${barcode}:`,
     )
   // At once: a cashier may go on to the payment before a distant server has answered one after the other.
-  const [matchingVariants, unitVariant] = await Promise.all([
+  const [ownVariants, makersVariants, unitVariant] = await Promise.all([
     variantsWith('barcode'),
+    variantsWith('gtin'),
     findUnitForSale(barcode, storeId),
   ])
+  const matchingVariants = [...ownVariants, ...makersVariants.filter((variant) => !variant.barcode)]
   if (!unitVariant) {
     if (matchingVariants.length > 0) return matchingVariants
-    const makersVariants = await variantsWith('gtin')
     const forms = makersVariants.length > 0 ? [] : otherForms(barcode)
     if (forms.length === 0) return makersVariants
     const variantsOfForm = await variantsWith('barcode', forms)
@@ -68,6 +69,14 @@ export async function findCodeOwners(
       .eq('store_id', storeId)
       .in('barcode', batch),
   )
+  const makers = await readInBatches(barcodes, (batch) =>
+    backendClient
+      .from('inventory_view')
+      .select('barcode:gtin, name, sku, product_id')
+      .eq('store_id', storeId)
+      .is('barcode', null)
+      .in('gtin', batch),
+  )
   const units = await readInBatches(barcodes, (batch) =>
     backendClient
       .from('barcode_inventory')
@@ -78,7 +87,7 @@ export async function findCodeOwners(
   const unitOwners = units.flatMap(({ barcode, status, variant }) =>
     variant ? { barcode, status, name: variant.product?.name ?? '', ...variant } : [],
   )
-  return [...shared.map((owner) => ({ ...owner, status: undefined })), ...unitOwners].flatMap(
+  return [...[...shared, ...makers].map((owner) => ({ ...owner, status: undefined })), ...unitOwners].flatMap(
     ({ barcode, name, sku, status, product_id }) =>
       product_id === productId ? [] : { barcode: barcode ?? '', name, sku, status },
   )
