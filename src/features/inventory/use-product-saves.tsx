@@ -6,13 +6,14 @@ import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { formatCount } from '@/foundation/text/plural'
 import { removeUnusedFiles } from '@/services/media/stored-images'
 import { describeTakenCode } from '@/services/products/barcode-units'
+import { findCodeOwners } from '@/services/products/code-owners'
 import {
   isSoldForOther,
   ONE_ONLINE_PRICE,
   onlinePriceOf,
   pricesOfSizes,
 } from '@/services/products/online-price'
-import { findCodeOwners, getStockLevels } from '@/services/products/product-lookup'
+import { getStockLevels } from '@/services/products/product-lookup'
 import type { InventoryItem, ProductDetail, VariantFields } from '@/services/products/product-records'
 import { DuplicateSkuError, getProductById, UnclearCountError } from '@/services/products/product-service'
 import type { CustomFieldsForm } from '@/shared/custom-fields/use-custom-fields-form'

@@ -455,7 +455,8 @@ test('a scanned code finds the variant, by its own code only while the unit can 
     { variant_id: colour.variantId },
     { variant_id: listed.variantId },
   ])
-  expect(await lookup.findCodeOwners(['4006381333948'], shop.id, colour.id)).toMatchObject([{ name: 'Mug' }])
+  const { findCodeOwners } = await import('./code-owners')
+  expect(await findCodeOwners(['4006381333948'], shop.id, colour.id)).toMatchObject([{ name: 'Mug' }])
   // An American code, from a list that has a zero before it and from a spreadsheet that has dropped the one it begins with.
   const padded = await mug({}, { barcode: '0602004061256' })
   const cut = await mug({}, { barcode: '41554541234' })
