@@ -19,8 +19,6 @@ export interface Channel {
   caller: Caller
   receivesOwn: boolean
   acknowledged: boolean
-  presenceKey: string
-  seesPresence: boolean
   changes: ChangeSubscription[]
 }
 

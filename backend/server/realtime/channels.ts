@@ -2,14 +2,12 @@ import { randomUUID } from 'node:crypto'
 import type { WebSocket } from 'ws'
 import { type Channel, deliverTo, expired, send } from './channel.ts'
 import { type Broadcast, broadcastFrame } from './frames.ts'
-import { Presence } from './presence.ts'
 
 /** The channels of this process, by socket and by topic. */
 export class Channels {
   /** Tells this process from others on the same database. */
   readonly processId = randomUUID()
   readonly bySocket = new Map<WebSocket, Map<string, Channel>>()
-  readonly presence = new Presence((topic) => this.byTopic.get(topic) ?? [])
   private readonly byTopic = new Map<string, Set<Channel>>()
 
   all(): Channel[] {
@@ -27,7 +25,6 @@ export class Channels {
     const topicChannels = this.byTopic.get(channel.topic)
     topicChannels?.delete(channel)
     if (!topicChannels?.size) this.byTopic.delete(channel.topic)
-    this.presence.set(channel, null)
   }
 
   /** The client rejoins automatically, with its current token. */

@@ -73,7 +73,6 @@ export async function join(
 ): Promise<Channel | null> {
   const config = fields(payload.config)
   const broadcastConfig = fields(config.broadcast)
-  const presenceConfig = fields(config.presence)
   const caller = await admit(backend, payload.access_token ?? key, topic, config.private === true)
   const changes = await readSubscriptions(backend.database, config.postgres_changes)
   const socketChannels = channels.bySocket.get(socket)
@@ -88,9 +87,6 @@ export async function join(
     caller,
     receivesOwn: broadcastConfig.self === true,
     acknowledged: broadcastConfig.ack === true,
-    presenceKey:
-      typeof presenceConfig.key === 'string' && presenceConfig.key ? presenceConfig.key : randomUUID(),
-    seesPresence: presenceConfig.enabled === true,
     changes,
   }
   channels.add(channel)

@@ -234,36 +234,6 @@ describe('channels', () => {
     expect(error?.message).toContain('Too many subscriptions')
   })
 
-  it('show who is present, without ghosts', async () => {
-    const open = async (key: string) => {
-      const channel = (await connect()).channel('desk', { config: { presence: { key } } })
-      channel.on('presence', { event: 'sync' }, () => {})
-      await subscribe(channel)
-      return channel
-    }
-    const [ann, annAgain, bob] = [await open('ann'), await open('ann'), await open('bob')]
-    const seen = () =>
-      Object.entries(bob.presenceState<{ at: number }>()).map(([key, all]) => [
-        key,
-        all.map(({ at }) => at).sort(),
-      ])
-    await ann.track({ at: 1 })
-    await ann.track({ at: 2 })
-    await annAgain.track({ at: 3 })
-    await vi.waitFor(() => expect(seen()).toEqual([['ann', [2, 3]]]))
-    await annAgain.untrack()
-    await vi.waitFor(() => expect(seen()).toEqual([['ann', [2]]]))
-    await ann.unsubscribe()
-    await vi.waitFor(() => expect(seen()).toEqual([]))
-  })
-
-  it('take any name for whoever is present', async () => {
-    const channel = (await connect()).channel('hall', { config: { presence: { key: 'constructor' } } })
-    await subscribe(channel)
-    expect(await channel.track({ at: 1 })).toBe('ok')
-    expect(await channel.track({ at: 'x'.repeat(5000) })).toBe('error')
-  })
-
   it('end for a listener who stops reading, so that nothing piles up for it', async () => {
     const slow = new ws(`${address}/realtime/v1/websocket?apikey=${backend.keys.anon}&vsn=2.0.0`)
     slow.on('error', () => {})
@@ -273,8 +243,8 @@ describe('channels', () => {
     slow.pause()
     const talker = (await connect()).channel('hall', { config: { broadcast: { ack: true } } })
     await subscribe(talker)
-    const text = 'x'.repeat(50_000)
-    for (let n = 0; n < 400; n++) await talker.send({ type: 'broadcast', event: 'noise', payload: { text } })
+    const text = 'x'.repeat(7000)
+    for (let n = 0; n < 3000; n++) await talker.send({ type: 'broadcast', event: 'noise', payload: { text } })
     slow.resume()
     await vi.waitFor(() => expect(slow.readyState).toBe(ws.CLOSED), 5000)
   })

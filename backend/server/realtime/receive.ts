@@ -5,21 +5,19 @@ import type { Fields } from '../json.ts'
 import { logFailure } from '../log.ts'
 import { type Channel, deliverTo, expired, send } from './channel.ts'
 import type { Channels } from './channels.ts'
-import { relay } from './forward-notifications.ts'
+import { MAX_NOTIFY_BYTES, relay } from './forward-notifications.ts'
 import { type Message, readBroadcast } from './frames.ts'
 import { admit, fields, JoinRefused, join } from './join.ts'
 
-const MOST_DETAILS = 1000
 const SHUT_OUT = 'The session no longer allows this channel'
 
 type Reply = (status: 'ok' | 'error', response?: unknown) => void
 
 /** The client takes each subscription's id from the place that it asked for it in. */
-function confirmJoin(channels: Channels, channel: Channel, payload: Fields, reply: Reply): void {
+function confirmJoin(channel: Channel, payload: Fields, reply: Reply): void {
   const requested = fields(payload.config).postgres_changes
   const subscriptions = Array.isArray(requested) ? requested : []
   reply('ok', { postgres_changes: channel.changes.map(({ id }, n) => ({ ...subscriptions[n], id })) })
-  if (channel.seesPresence) send(channel, 'presence_state', channels.presence.state(channel.topic))
 }
 
 /** Handles a text message of a client; `key` is the token that its socket was opened with. */
@@ -43,7 +41,7 @@ export async function receiveText(
       return null
     })
     if (!channel) return
-    confirmJoin(channels, channel, payload, reply)
+    confirmJoin(channel, payload, reply)
     // Whoever was shut out while they joined had no channel yet that could be ended.
     await admit(backend, payload.access_token ?? key, topic, false).catch(() =>
       channels.end(channel, SHUT_OUT),
@@ -64,12 +62,6 @@ export async function receiveText(
       },
       () => channels.end(channel, SHUT_OUT),
     )
-  } else if (event === 'presence') {
-    const details = fields(payload.payload)
-    // All that are present are told to each listener whenever one comes or goes.
-    if (JSON.stringify(details).length > MOST_DETAILS) return reply('error', { reason: 'That is too long' })
-    channels.presence.set(channel, payload.event === 'track' ? details : null)
-    reply('ok')
   }
 }
 
@@ -79,6 +71,8 @@ export async function receiveBroadcast(
   socket: WebSocket,
   frame: Uint8Array,
 ): Promise<void> {
+  // Other processes wouldn't get a longer one, and each goes to every listener of its channel.
+  if (frame.byteLength > MAX_NOTIFY_BYTES) return
   const broadcast = readBroadcast(frame)
   const channel = broadcast && channels.bySocket.get(socket)?.get(broadcast.topic.replace(/^realtime:/, ''))
   if (!channel || expired(channel.caller)) return
