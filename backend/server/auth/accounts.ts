@@ -24,10 +24,10 @@ interface NewAccount {
   openedBy?: string
 }
 
-/** Normalizes an email address, or throws if it is invalid. */
+/** Normalizes an email address, or throws if it is invalid. Mailers drop brackets, and write to what is left. */
 export function parseEmail(value: unknown): string {
   const email = typeof value === 'string' ? value.trim().toLowerCase() : ''
-  if (!/^[^\s@\p{Cc}]+@[^\s@\p{Cc}]+$/u.test(email) || email.length > 320)
+  if (!/^[^\s@<>()\p{Cc}]+@[^\s@<>()\p{Cc}]+$/u.test(email) || email.length > 320)
     throw new HttpError('email_address_invalid', 'Enter a valid email address', 422)
   return email
 }

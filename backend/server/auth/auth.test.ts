@@ -53,6 +53,7 @@ describe('signing up', () => {
     ['a taken address in other letters', 'TAKEN@mail.example', PASSWORD, 'user_already_exists'],
     ['a short password', 'short@mail.example', '1234567', 'weak_password'],
     ['no address', 'nobody', PASSWORD, 'email_address_invalid'],
+    ['an address in brackets', '<ada@shop.co>', PASSWORD, 'email_address_invalid'],
   ])('refuses %s', async (_, email, password, code) => {
     await person('taken@mail.example').catch(() => null)
     const { data, error } = await backend.client().auth.signUp({ email, password })

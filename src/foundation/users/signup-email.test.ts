@@ -12,6 +12,7 @@ test.each([
   ['ada@shop.c', FORM],
   ['ada@home@shop.co', FORM],
   ['ada b@shop.co', FORM],
+  ['<ada@shop.co>', FORM],
   ['ADA@EXAMPLE.COM', DOMAIN],
   ['ada@mail.example.org', DOMAIN],
   ['ada@shop.test', DOMAIN],
