@@ -58,7 +58,7 @@ function BrandForm() {
     <Form form={form}>
       <PageHeader
         title="Brand & Theme"
-        description="Your identity across the portal, emails, and API keys."
+        description="Your identity across the portal, emails, and API keys. The built-in online shop, where your merchants’ customers buy, keeps its own name."
       />
       <Card>
         <div className="grid gap-4 sm:grid-cols-2">

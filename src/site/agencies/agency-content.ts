@@ -78,7 +78,7 @@ export const AGENCY_CLIENT_GROWTH_POINTS = [
   ['Grows with the client', 'From a first product to a busy catalog, on the same platform.'],
   [
     'All under your brand',
-    'Your name and domain on everything, down to the emails your clients’ customers receive.',
+    'Your name and domain on the platform that clients work in, down to the emails their customers receive.',
   ],
 ] as const
 
@@ -112,6 +112,10 @@ export const AGENCY_FAQ = [
   [
     'Can I use my own domain?',
     'Yes. You start on an address we give you, and connect your own domain from the console.',
+  ],
+  [
+    'Where do my clients’ customers buy?',
+    'In our online shop, which keeps its own name and where we take the payments and pass the money on, or in a storefront that you build for a client.',
   ],
   [
     'How am I billed?',
