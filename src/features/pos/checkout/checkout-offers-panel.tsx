@@ -63,13 +63,14 @@ function OfferChoice({ title, offers, selected, onChange }: OfferChoiceProps) {
 
 interface CodeRowProps {
   label: string
+  autoFocus?: boolean
   code: string
   isFound: boolean
   onChange: (code: string) => void
   onApply: () => void
 }
 
-function CodeRow({ label, code, isFound, onChange, onApply }: CodeRowProps) {
+function CodeRow({ label, autoFocus, code, isFound, onChange, onApply }: CodeRowProps) {
   const field = useRef<HTMLInputElement>(null)
   const onKeyDown = useScannerEnter({ submits: true })
   useEffect(() => {
@@ -88,6 +89,7 @@ function CodeRow({ label, code, isFound, onChange, onApply }: CodeRowProps) {
         ref={field}
         data-code
         onKeyDown={onKeyDown}
+        autoFocus={autoFocus}
         aria-label={label}
         placeholder={label}
         autoComplete="off"
@@ -133,7 +135,7 @@ export function CheckoutOffersPanel({ offers, totals, disabled }: CheckoutOffers
       </div>
       {showManualEntry ? (
         <div className="flex flex-col gap-2">
-          <CodeRow label="Gift card code" {...offers.giftCardLookup} />
+          <CodeRow label="Gift card code" autoFocus {...offers.giftCardLookup} />
           <CodeRow label="Promotion code" {...offers.promotionLookup} />
           <CodeRow label="Campaign code" {...offers.campaignLookup} />
         </div>

@@ -347,9 +347,11 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
   const grown = grownNames(rows)
   const soldForOther = namesOf(rows, 'isSoldForOther')
   const soldAtCost = namesOf(rows, 'isSoldAtCost')
-  const hasSalePrices = importing.state.mappings.some(
-    ({ targetField, sourceField }) => targetField === 'online_sale_price' && sourceField,
-  )
+  const hasColumn = (field: string) =>
+    importing.state.mappings.some(({ targetField, sourceField }) => targetField === field && sourceField)
+  const hasSalePrices = hasColumn('online_sale_price')
+  const goOnline =
+    !hasColumn('is_online_enabled') && rows.some(({ existing, problem }) => !existing && !problem)
   const onSale = hasSalePrices
     ? rows.flatMap((row) => (staysOnSale(row) ? (row.existing?.name ?? []) : []))
     : []
@@ -409,6 +411,11 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
       {onSale.length > 0 && (
         <Notice tone="warning" title="Some products stay on sale online">
           {`${firstOf(onSale)}. The file has no sale price for them, and an empty cell changes nothing. To end a sale, write 0 in all rows of the product.`}
+        </Notice>
+      )}
+      {goOnline && (
+        <Notice tone="info" title="New products go on sale online at once">
+          To sell some in the shop only, add a column “Online Enabled” to the file, with “no” for them.
         </Notice>
       )}
       {pricedOnline.length > 0 && (
