@@ -227,7 +227,7 @@ select
   case when v.image <> '' then v.image when p.has_variants and coalesce(p.image, '') = '' then (
     select picture from app.picture_of_others(p.id, p.image, v.name, v.variant_attributes) picture) end as variant_image,
   -- A single unit of another variant has the barcode too, so that a scan may mean either.
-  exists (select from barcode_inventory u where u.store_id = v.store_id and u.barcode = v.barcode and u.variant_id <> v.id
+  exists (select from barcode_inventory u where u.store_id = v.store_id and u.barcode = coalesce(v.barcode, v.gtin) and u.variant_id <> v.id
     and u.status = 'available' and u.deleted_at is null) as shares_barcode
 from products p
 join product_variants v on v.store_id = p.store_id and v.product_id = p.id and v.deleted_at is null

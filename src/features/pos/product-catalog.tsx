@@ -168,7 +168,7 @@ export function ProductCatalog({
     if (browseOnly) return
     const isChosen = chosenIndex !== null && restedSearch === search && rows[chosenIndex] !== undefined
     const exact = isChosen ? [] : findExactly(products, search)
-    if (exact.some(({ barcode, shares_barcode }) => shares_barcode && barcode === search.trim())) {
+    if (exact.some((row) => row.shares_barcode && (row.barcode ?? row.gtin) === search.trim())) {
       // Before the answer: the next code may be there sooner.
       changeSearch('')
       return handleScan(search.trim())

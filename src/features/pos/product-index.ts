@@ -27,14 +27,18 @@ export function indexOf(products: readonly TillProduct[]): ProductIndex {
   if (cachedIndex) return cachedIndex
   const byCode = new Map<string, TillProduct[]>()
   const byVariant = new Map<string, TillProduct>()
-  for (const row of products) {
-    // Lists often name the maker's code alone.
-    const code = row.barcode || row.gtin
-    const sameCode = code && byCode.get(code)
+  const add = (code: string, row: TillProduct) => {
+    const sameCode = byCode.get(code)
     if (sameCode) sameCode.push(row)
-    else if (code) byCode.set(code, [row])
+    else byCode.set(code, [row])
+  }
+  for (const row of products) {
+    if (row.barcode) add(row.barcode, row)
     byVariant.set(row.variant_id, row)
   }
+  // Lists often name the maker's code alone. Beside a label of the store's own, it counts where no other has it.
+  const labels = new Set(byCode.keys())
+  for (const row of products) if (row.gtin && (!row.barcode || !labels.has(row.gtin))) add(row.gtin, row)
   const index = { byCode, byVariant }
   indexes.set(products, index)
   return index
@@ -65,12 +69,9 @@ export function searchProducts(products: readonly TillProduct[], search: string)
 export const findBySku = (products: readonly TillProduct[], text: string): readonly TillProduct[] =>
   products.filter(({ sku }) => sku.toLowerCase() === text.toLowerCase()).slice(0, 1)
 
-/** The rows that a typed text names exactly, by their code or SKU, else by the maker's code. */
-export function findExactly(products: readonly TillProduct[], text: string): readonly TillProduct[] {
-  const searchText = text.trim()
-  const codeRows = indexOf(products).byCode.get(searchText) ?? findBySku(products, searchText)
-  return codeRows.length > 0 ? codeRows : products.filter(({ gtin }) => gtin === searchText)
-}
+/** The rows that a typed text names exactly, by their code or SKU. */
+export const findExactly = (products: readonly TillProduct[], text: string): readonly TillProduct[] =>
+  indexOf(products).byCode.get(text.trim()) ?? findBySku(products, text.trim())
 
 /**
  * What a typed number plainly means among its `matches`; the cashier chooses from several. At other tills a number and Enter are

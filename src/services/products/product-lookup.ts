@@ -33,11 +33,13 @@ export async function getProductsByBarcode(barcode: string, storeId: string): Pr
     variantsWith('gtin'),
     findUnitForSale(barcode, storeId),
   ])
-  const matchingVariants = [...ownVariants, ...makersVariants.filter((variant) => !variant.barcode)]
+  const matchingVariants =
+    ownVariants.length > 0
+      ? [...ownVariants, ...makersVariants.filter((variant) => !variant.barcode)]
+      : makersVariants
   if (!unitVariant) {
-    if (matchingVariants.length > 0) return matchingVariants
-    const forms = makersVariants.length > 0 ? [] : otherForms(barcode)
-    if (forms.length === 0) return makersVariants
+    const forms = otherForms(barcode)
+    if (matchingVariants.length > 0 || forms.length === 0) return matchingVariants
     const variantsOfForm = await variantsWith('barcode', forms)
     return variantsOfForm.length > 0 ? variantsOfForm : variantsWith('gtin', forms)
   }

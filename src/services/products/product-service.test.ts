@@ -450,6 +450,10 @@ test('a scanned code finds the variant, by its own code only while the unit can 
   expect(await lookup.getProductsByBarcode('4006381333948', shop.id)).toMatchObject([
     { variant_id: listed.variantId },
   ])
+  const labelled = await mug({}, { barcode: newSku(), gtin: '4006381333948' })
+  expect(
+    (await lookup.getProductsByBarcode('4006381333948', shop.id)).map((row) => row.variant_id).sort(),
+  ).toEqual([listed.variantId, labelled.variantId].sort())
   const colour = await mug({}, { barcode: '4006381333948' })
   expect(await lookup.getProductsByBarcode('4006381333948', shop.id)).toMatchObject([
     { variant_id: colour.variantId },
