@@ -207,12 +207,16 @@ async function getOrdersPage(storeId: string, { filters, from, to }: PageRequest
   return unwrapPage<OnlineOrder>(await query.range(from, to))
 }
 
+/** A kitchen leaves the list open, and cooks what it shows. */
+const LIST_AGAIN_MS = 60_000
+
 /** Read anew whenever somebody turns to it, so that two people who pack don't begin with the same order. */
 export const ordersPageQuery = (storeId: string, request: PageRequest<OrderFilters>) =>
   queryOptions({
     queryKey: [storeId, 'online-orders', 'page', request],
     staleTime: 0,
     refetchOnWindowFocus: true,
+    refetchInterval: LIST_AGAIN_MS,
     queryFn: () => getOrdersPage(storeId, request),
   })
 
@@ -271,6 +275,7 @@ export function orderStatsQuery(
   }
   return queryOptions({
     queryKey: [storeId, 'online-orders', 'stats', parameters],
+    refetchInterval: LIST_AGAIN_MS,
     staleTime: 0,
     refetchOnWindowFocus: true,
     queryFn: async () => unwrap(await backendClient.rpc('get_online_order_stats', parameters).single()),
