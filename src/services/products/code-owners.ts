@@ -17,20 +17,17 @@ export async function findCodeOwners(
 ): Promise<CodeOwner[]> {
   if (barcodes.length === 0) return []
   await setStoreContext(storeId)
-  const shared = await readInBatches(barcodes, (batch) =>
-    backendClient
-      .from('inventory_view')
-      .select('barcode, name, sku, product_id')
-      .eq('store_id', storeId)
-      .in('barcode', batch),
-  )
-  const makers = await readInBatches(barcodes, (batch) =>
-    backendClient
-      .from('inventory_view')
-      .select('barcode:gtin, name, sku, product_id')
-      .eq('store_id', storeId)
-      .is('barcode', null)
-      .in('gtin', batch),
+  const variantsWith = (column: 'barcode' | 'gtin') =>
+    readInBatches(barcodes, (batch) => {
+      const variants = backendClient
+        .from('inventory_view')
+        .select('barcode, gtin, name, sku, product_id')
+        .eq('store_id', storeId)
+        .in(column, batch)
+      return column === 'gtin' ? variants.is('barcode', null) : variants
+    })
+  const shared = [...(await variantsWith('barcode')), ...(await variantsWith('gtin'))].map(
+    ({ gtin, ...owner }) => ({ ...owner, barcode: owner.barcode ?? gtin, status: undefined }),
   )
   const units = await readInBatches(barcodes, (batch) =>
     backendClient
@@ -42,8 +39,7 @@ export async function findCodeOwners(
   const unitOwners = units.flatMap(({ barcode, status, variant }) =>
     variant ? { barcode, status, name: variant.product?.name ?? '', ...variant } : [],
   )
-  return [...[...shared, ...makers].map((owner) => ({ ...owner, status: undefined })), ...unitOwners].flatMap(
-    ({ barcode, name, sku, status, product_id }) =>
-      product_id === productId ? [] : { barcode: barcode ?? '', name, sku, status },
+  return [...shared, ...unitOwners].flatMap(({ barcode, name, sku, status, product_id }) =>
+    product_id === productId ? [] : { barcode: barcode ?? '', name, sku, status },
   )
 }
