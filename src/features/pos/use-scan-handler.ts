@@ -49,7 +49,13 @@ export function useScanHandler(
     try {
       const { byCode } = indexOf(products)
       const codeMatches = byCode.get(code) ?? otherForms(code).flatMap((form) => byCode.get(form) ?? [])
-      const isSure = codeMatches.length > 0 && codeMatches.every(({ shares_barcode }) => !shares_barcode)
+      // A used unit may be registered under the maker's code of new ones that have labels of the store's own.
+      const isSure =
+        codeMatches.length > 0 &&
+        codeMatches.every(
+          ({ barcode, gtin, shares_barcode }) =>
+            !shares_barcode && (gtin !== code || !barcode || barcode === code),
+        )
       const codeRows = isSure || !storeId ? codeMatches : await getProductsByBarcode(code, storeId)
       // Some shops print the SKU on their labels.
       const scannedRows = codeRows.length > 0 ? codeRows : findBySku(products, code)
