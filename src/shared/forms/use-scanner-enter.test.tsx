@@ -17,12 +17,16 @@ function CodeField() {
 }
 
 /** Keys go behind what the field has, as they do after a second click. */
-async function enter(text: string, msBetweenKeys: number): Promise<{ value: string; isKept: boolean }> {
+async function enter(
+  text: string,
+  msBetweenKeys: number,
+  pause = 0,
+): Promise<{ value: string; isKept: boolean }> {
   const field = document.querySelector('input') as HTMLInputElement
   let isKept = false
   for (const [at, key] of [...text, 'Enter'].entries()) {
     const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
-    Object.defineProperty(event, 'timeStamp', { value: 10_000 + at * msBetweenKeys })
+    Object.defineProperty(event, 'timeStamp', { value: 10_000 + at * msBetweenKeys + (at > 2 ? pause : 0) })
     await act(async () => field.dispatchEvent(event))
     isKept = event.defaultPrevented
     if (key !== 'Enter') field.value += key
@@ -38,4 +42,9 @@ test.each([
 ])('%s enters a code', async (_, code, msBetweenKeys, expected) => {
   await render(<CodeField />)
   expect(await enter(code, msBetweenKeys)).toEqual(expected)
+})
+
+test('the rest of a code whose scanner has paused does not stand for the whole', async () => {
+  await render(<CodeField />)
+  expect(await enter('GC202700017', 4, 150)).toEqual({ value: 'GC-OLD-1GC202700017', isKept: true })
 })

@@ -6,6 +6,8 @@ const TOO_FAST = 30
 
 /** Scanners leave less between two keys of a code, and nobody types a long one at such a pace. */
 const LONGEST_GAP_MS = 100
+/** Some pause once within a code. What comes after the pause must not take the place of what came before it. */
+const LONGEST_PAUSE_MS = 1000
 const SCANNER_PACE_MS = 50
 const LONG_CODE = 6
 /** Such as numbered gift cards. Two keys may be pressed at once. */
@@ -21,10 +23,10 @@ interface Options {
  * scanned code takes the place of what stood there, wherever the cursor was.
  */
 export function useScannerEnter({ submits = false }: Options = {}) {
-  const burst = useRef({ text: '', startedAt: 0, typedAt: 0 })
+  const burst = useRef({ text: '', startedAt: 0, typedAt: 0, isRest: false })
   return (event: KeyboardEvent) => {
     const { key, target, timeStamp } = event
-    const { text, startedAt, typedAt } = burst.current
+    const { text, startedAt, typedAt, isRest } = burst.current
     const gap = timeStamp - typedAt
     if (key.length === 1) {
       const isNext = gap < LONGEST_GAP_MS
@@ -32,6 +34,7 @@ export function useScannerEnter({ submits = false }: Options = {}) {
         text: isNext ? text + key : key,
         startedAt: isNext ? startedAt : timeStamp,
         typedAt: timeStamp,
+        isRest: isNext ? isRest : text !== '' && gap < LONGEST_PAUSE_MS,
       }
     }
     if (key !== 'Enter') return
@@ -43,7 +46,8 @@ export function useScannerEnter({ submits = false }: Options = {}) {
       text.length >= LONG_CODE
         ? gap < LONGEST_GAP_MS && pace < SCANNER_PACE_MS
         : text.length >= SHORTEST_CODE && isSoon && pace < TOO_FAST
-    if (isCode && target.dataset.code !== undefined && target.value !== text) typeInto(target, text)
+    if (isCode && !isRest && target.dataset.code !== undefined && target.value !== text)
+      typeInto(target, text)
     if ((isCode || isSoon) && !submits) event.preventDefault()
   }
 }
