@@ -13,7 +13,9 @@ export function rowProps<T>(row: T, onRowClick: ((row: T) => void) | undefined) 
       const control = target?.closest(INTERACTIVE)
       // React also reports clicks in menus and dialogs that the row opened, which are elsewhere in the DOM.
       if (!target || !event.currentTarget.contains(target) || control) return
-      if (getSelection()?.type === 'Range') return
+      const selection = getSelection()
+      // Text marked in the row, not in a search beside the list.
+      if (selection?.type === 'Range' && selection.containsNode(event.currentTarget, true)) return
       onRowClick(row)
     },
     onKeyDown: (event: KeyboardEvent<HTMLElement>) => {

@@ -119,9 +119,12 @@ test('a delivery is counted in by scanning one product after the other', async (
   await expect(lines(page)).toHaveText([/Mug/])
   await button(page, 'Increase stock of Mug').click()
   await expectStock(store, goods('Mug'), 11)
-  await search.click()
   await scan(page, '6001000000001')
   await expect(lines(page)).toHaveText([/Jar/])
+  await lines(page).getByText('Jar', { exact: true }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click()
+  await scan(page, '6001000000002')
+  await expect(lines(page)).toHaveText([/Mug/])
 })
 
 test('a cashier looks and exports in all four formats, and is offered nothing that writes', async ({

@@ -1,5 +1,5 @@
 import { Download, PackageOpen, Plus, Store, Upload } from 'lucide-react'
-import { useDeferredValue, useMemo } from 'react'
+import { type MouseEvent, useDeferredValue, useMemo } from 'react'
 import { PERMISSIONS } from '@/foundation/auth/permissions'
 import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useCurrentStore } from '@/foundation/store/use-store'
@@ -48,6 +48,17 @@ const FIRST_VIEW: CatalogueView = {
   view: 'list',
   showVariants: true,
   records: 'active',
+}
+
+/**
+ * Whoever counts in a delivery presses buttons between two scans. If these took the focus from the search, the next code would
+ * begin a sale.
+ */
+function keepScanning(event: MouseEvent): void {
+  const field = document.activeElement
+  const isSearch = field instanceof HTMLInputElement && field.matches('[role=searchbox]')
+  const isPressed = event.target instanceof Element && event.target.closest('button, li, tr')
+  if (isSearch && isPressed && /^\d{8,}$/.test(field.value.trim())) event.preventDefault()
 }
 
 function Inventory({ storeId }: { storeId: string }) {
@@ -150,7 +161,8 @@ function Inventory({ storeId }: { storeId: string }) {
     ? `${formatCount(visible.length, 'variant')} shown`
     : `${formatCount(visible.length, 'product')} (${items.length} total ${plural(items.length, 'variant')})`
   return (
-    <div className="flex flex-col gap-4">
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only sees where its buttons are pressed
+    <div className="flex flex-col gap-4" onMouseDown={keepScanning}>
       <InventoryHeader
         description={isPartial ? 'Loading products…' : items.length > 0 && !catalogue.isFailed && figures}
         canManage={canManage}
