@@ -945,17 +945,24 @@ language sql stable set search_path = public as $$
     select amount from refunds where online_order_id = order_key and is_partial and remedy = 'refund') awards
 $$;
 
+/** Refuses returns of an order that with `coming` would give back more than was paid: part of it went back by other ways. */
+create function app.require_left_of_order(order_key uuid, coming numeric default 0) returns void
+language plpgsql stable set search_path = public as $$
+declare
+  awarded_amount numeric := app.awarded(order_key, 'refund') + app.awarded(order_key, 'store_credit');
+  o online_orders := (select paid_order from online_orders paid_order where id = order_key);
+begin
+  if awarded_amount > 0 and o.total_amount < awarded_amount + coming + coalesce((
+      select sum(app.given_back(r)) from returns r where online_order_id = order_key and status = 'processed'), 0) then
+    raise exception 'The customer already got % of this order back, so this return exceeds what is left. If that was for these items, reject them and count them in under Inventory. To give back all of the rest, mark the order as refunded instead.',
+      app.money_text(o.store_id, awarded_amount);
+  end if;
+end $$;
+
 create function app.refuse_return_beyond_dispute() returns trigger
 language plpgsql security definer set search_path = public as $$
-declare
-  awarded_amount numeric := app.awarded(new.online_order_id, 'refund') + app.awarded(new.online_order_id, 'store_credit');
 begin
-  if awarded_amount > 0 and awarded_amount + (select sum(app.given_back(r)) from returns r
-      where online_order_id = new.online_order_id and status = 'processed')
-    > (select total_amount from online_orders where id = new.online_order_id) then
-    raise exception 'The customer already got % of this order back, so this return exceeds what is left. If that was for these items, reject them and count them in under Inventory. To give back all of the rest, mark the order as refunded instead.',
-      app.money_text(new.store_id, awarded_amount);
-  end if;
+  perform app.require_left_of_order(new.online_order_id);
   return null;
 end $$;
 create trigger beyond_dispute after update of status on returns for each row

@@ -1534,6 +1534,7 @@ begin
   if amount <= 0 or round(p_amount, 2) <> amount then
     raise exception 'The approved items come to %.', app.money_text(p_store_id, amount);
   end if;
+  perform app.require_left_of_order(request.online_order_id, amount);
   if request.customer_id is null or not exists (select from app.return_recipient(request)) then
     raise exception 'An offer needs a customer with an e-mail address.';
   end if;

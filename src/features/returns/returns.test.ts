@@ -1434,6 +1434,9 @@ test('whoever refunds a return is told what the platform sends back, and what wa
     id,
   )
   expect(await ask()).toContain('12 of the order was refunded earlier')
+  await sql('update refunds set amount = 100 where store_id = $1', id)
+  // The customer couldn't accept it.
+  await expect(decide.offerStoreCredit(id, returnId)).rejects.toThrow('exceeds what is left')
 })
 
 const WHOLE_ORDER = '^(ONLINE_ORDER|RETURN)'
