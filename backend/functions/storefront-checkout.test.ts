@@ -391,6 +391,7 @@ test('the confirmation lists the items, says where they change hands, and leads 
   const [delivery] = await delivered.mails()
   expect(delivery?.text).toContain('Delivery to: 1 Moi Ave, Nairobi')
   expect(delivery?.text).not.toMatch(/Pickup|Open:/)
+  await sql('delete from store_operating_hours where store_id = $1', seller.id)
   const [order] = (await seller.orders()).filter(
     ({ fulfillment_method }) => fulfillment_method === 'delivery',
   )
@@ -420,7 +421,7 @@ test('the confirmation lists the items, says where they change hands, and leads 
   expect(await shipped(collected)).toMatchObject({
     subject: expect.stringMatching(/is ready for pickup$/),
     text: expect.stringMatching(
-      /is ready for pickup\.[\s\S]+Pickup at: 12 Moi Ave, Nairobi, 0711 000\nOpen: Mon/,
+      /is ready for pickup\.[\s\S]+Pickup at: 12 Moi Ave, Nairobi, 0711 000\nOpen: daily, \w+ \d+ \w+ closed/,
     ),
   })
   expect(await shipped(delivered)).toMatchObject({

@@ -76,7 +76,7 @@ $$;
 
 /**
  * The week as customers read it, such as "Mon–Fri 09:00–17:00, Sat 10:00–14:00, Thu 14 Jan closed"; null for a store that
- * never set one.
+ * never set one, unless it is about to close for a day.
  */
 create function app.opening_hours(store uuid) returns text language sql stable set search_path = public as $$
   with days as (
@@ -86,14 +86,18 @@ create function app.opening_hours(store uuid) returns text language sql stable s
   ), runs as (
     select hours, min(day) as first, max(day) as last
     from (select *, day - row_number() over (partition by hours order by day) as run from days) d group by hours, run
+  ), week as (
+    select string_agg(names[first] || case when last > first then '–' || names[last] else '' end || ' ' || hours, ', ' order by first) as text
+    from runs, (values ('{Mon,Tue,Wed,Thu,Fri,Sat,Sun}'::text[])) week (names)
+  ), exceptions as (
+    select string_agg(to_char(exception_date, ', Dy FMDD Mon ')
+      || case exception_type when 'closed' then 'closed' else open_time || '–' || close_time end, '' order by exception_date, open_time) as text
+    from store_closure_exceptions
+    where store_id = store and is_active and exception_date between app.store_day(store) and app.store_day(store) + 7
   )
-  select string_agg(names[first] || case when last > first then '–' || names[last] else '' end || ' ' || hours, ', ' order by first)
-    || coalesce((
-      select string_agg(to_char(exception_date, ', Dy FMDD Mon ')
-        || case exception_type when 'closed' then 'closed' else open_time || '–' || close_time end, '' order by exception_date, open_time)
-      from store_closure_exceptions
-      where store_id = store and is_active and exception_date between app.store_day(store) and app.store_day(store) + 7), '')
-  from runs, (values ('{Mon,Tue,Wed,Thu,Fri,Sat,Sun}'::text[])) week (names)
+  select coalesce(hours || exceptions.text, hours) from week, exceptions, coalesce(week.text, case
+    when exceptions.text <> '' and not exists (select from store_operating_hours where store_id = store and is_active)
+      then 'daily' end) hours
 $$;
 
 /** Where and when a store hands over what is picked up. A city or phone number alone is no address. */
