@@ -1079,15 +1079,16 @@ begin
 end $$;
 
 /**
- * The sellable goods of a processed return that are not for sale again: their size was removed since, or they were sold
- * before their product had unit codes.
+ * The sellable goods of a processed return that are not for sale again: their product or size was deleted since, or they
+ * were sold before their product had unit codes.
  */
 create function app.not_for_sale_again(request returns) returns text[] language sql stable set search_path = public as $$
   select coalesce(array_agg(distinct i.product_name), '{}')
   from return_items i
   where i.return_id = request.id and i.item_status = 'approved' and i.condition = 'sellable' and i.quantity_returned > 0
     and i.inventory_id is not null
-    and (i.restocked is not true or app.is_removed_size(app.present_variant(i.inventory_id)))
+    and (i.restocked is not true or not exists (select from product_variants v join products p on p.id = v.product_id
+      where v.id = app.present_variant(i.inventory_id) and v.deleted_at is null and p.deleted_at is null))
 $$;
 
 /** Restocks, and reverses revenue and tax. The value is credited to `account`, but for `to_gift_card` and `in_cash`. */

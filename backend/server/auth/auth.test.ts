@@ -186,7 +186,7 @@ describe('mailed links and codes', () => {
   const lastMail = () => backend.mails.at(-1)
   const linkIn = (text = '') => text.match(/http\S+\/auth\/v1\/verify\S+/)?.[0] ?? ''
 
-  test('a recovery link opens a session that says so, once, on the page that asked', async () => {
+  test('a recovery link opens a session that says so, until it has been used, on the page that asked', async () => {
     const { email } = await person()
     const { client } = await signIn(email)
     const asked = await client.functions.invoke('auth-email', {
@@ -199,7 +199,9 @@ describe('mailed links and codes', () => {
     expect(asked.data).toEqual({ success: true })
     expect(lastMail()?.to).toBe(email)
     const link = linkIn(lastMail()?.text)
+    // As mail filters do.
     expect((await backend.fetch(link, { method: 'HEAD' })).status).toBe(200)
+    await backend.fetch(link)
 
     const opened = await backend.fetch(link)
     const target = new URL(opened.headers.get('location') ?? '')
@@ -364,6 +366,8 @@ describe('mailed links and codes', () => {
       (await client.auth.signInWithOtp({ email, options: { data: { name: 'Fresh' } } })).error,
     ).toBeNull()
     const code = lastMail()?.text.match(/^\d{6}$/m)?.[0] ?? ''
+    // A mail filter has opened the link.
+    await backend.fetch(linkIn(lastMail()?.text))
     const { data } = await client.auth.verifyOtp({ email, token: code, type: 'email' })
     expect(data.user).toMatchObject({ email, user_metadata: { name: 'Fresh' } })
     expect(data.user?.email_confirmed_at).toBeTruthy()

@@ -12,7 +12,7 @@ export const makeToken = () => randomBytes(32).toString('base64url')
 export const hashOfLink = (token: unknown) => sha256(asText(token))
 
 /**
- * A code of six digits, and a token for a link that does the same; using one uses up both. It replaces the earlier code
+ * A code of six digits, and a token for a link that does the same; using the code uses up both. It replaces the earlier code
  * for this purpose and subject: the address or the person's id that it is for. `detail` comes back when it is used.
  */
 export async function makeCode(
@@ -69,14 +69,18 @@ export async function checkCode(
   return { outcome: answer?.outcome ?? 'no_code', detail: answer?.detail ?? {} }
 }
 
-/** Consumes a link's token and returns its subject. */
+/**
+ * Returns the subject of a link's token. Mail filters open links before people do: the code beside this one still works
+ * afterwards, and a recovery, which has none, goes on until a new password is chosen.
+ */
 export async function checkLink(
   on: Queries,
   purpose: string,
   token: unknown,
 ): Promise<{ subject: string; detail: Record<string, unknown> } | undefined> {
   const [usedCode] = await on.query<{ subject: string; detail: Record<string, unknown> }>(
-    `delete from auth.codes where link_hash = $1 and purpose = $2 and expires_at > now() returning subject, detail`,
+    `update auth.codes set link_hash = case purpose when 'recovery' then link_hash else gen_random_uuid()::text end
+     where link_hash = $1 and purpose = $2 and expires_at > now() returning subject, detail`,
     [hashOfLink(token), purpose],
   )
   return usedCode

@@ -96,7 +96,7 @@ export async function mailRecovery(
     text: [`Someone asked for a new password for ${email} at ${recovery.site.name}.`],
     button: { label: 'Choose a new password', url: recovery.link },
     accent: recovery.site.accent,
-    note: 'The link works once, within an hour. If this was not you, ignore this mail: your password stays as it is.',
+    note: 'The link works for an hour, until you have chosen one. If this was not you, ignore this mail: your password stays as it is.',
   })
 }
 

@@ -75,8 +75,10 @@ async function updateAccount(
       [sessionId],
     )
     if (!session) throw new SessionEnded()
-    if (passwordHash)
+    if (passwordHash) {
       await endSessions(inside, account.id, sessionId, session.method === 'recovery' ? 'global' : 'others')
+      await inside.query(`delete from auth.codes where purpose = 'recovery' and subject = $1`, [account.email])
+    }
     await inside.query(
       `update auth.accounts set password_hash = coalesce($2, password_hash),
            metadata = jsonb_strip_nulls(metadata || $3::text::jsonb), updated_at = now()

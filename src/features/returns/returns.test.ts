@@ -436,7 +436,8 @@ test('what the store has deleted since can be brought back', async () => {
   const sale = await sellKettles(1)
   await deleteProduct(await productOf(kettle), id)
   expect(await listReturnableSaleItems(id, sale)).toMatchObject([{ product_name: 'Kettle', sku: 'Kettle' }])
-  await decide.processReturn(id, await approved(sale), 'refund')
+  const done = await decide.processReturn(id, await approved(sale), 'refund')
+  expect(done.not_for_sale).toEqual(['Kettle'])
   expect(await books()).toEqual({ 1001: -55, 4004: 50, 2101: 5, 1201: 20, 5001: -20 })
 })
 

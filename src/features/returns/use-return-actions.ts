@@ -29,7 +29,8 @@ const success = (title: string, ...sentences: (string | false)[]) =>
   ({ title, description: sentences.filter(Boolean).join(' '), variant: 'success' }) as const
 
 const notForSale = (goods: string[]) =>
-  goods.length > 0 && `Add it to the inventory yourself to sell it again: ${goods.join(', ')}.`
+  goods.length > 0 &&
+  `Not for sale again yet: ${goods.join(', ')}. Under Inventory, restore it if you have deleted it, or else add it.`
 
 interface Processing {
   id: string
