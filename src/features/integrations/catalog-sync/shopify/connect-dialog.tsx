@@ -26,7 +26,7 @@ export function ConnectDialog({ storeId, onClose }: { storeId: string; onClose: 
     <FormDialog
       form={form}
       title="Import from Shopify"
-      description={`Connect your Shopify store and ${platform} will import its products, variants, images and inventory — then keep them in sync on a schedule. Products are matched by SKU (no duplicates on re-sync).`}
+      description={`Connect your Shopify store and ${platform} will import its products, variants, images and inventory — then keep them in sync on a schedule. Products are matched by SKU (no duplicates on re-sync). Images are shown from there: before you close that store, upload them here.`}
       submitLabel="Connect Shopify"
       onClose={onClose}
     >

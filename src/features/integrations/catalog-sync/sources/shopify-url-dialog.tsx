@@ -76,7 +76,7 @@ export function ShopifyUrlDialog({ storeId, onClose }: { storeId: string; onClos
   return (
     <Dialog
       title="Import from a Shopify URL"
-      description="Every Shopify store has a public /products.json. Paste its address and its products and variants are imported, with no login. Preview first: nothing is imported until you confirm."
+      description="Every Shopify store has a public /products.json. Paste its address and its products and variants are imported, with no login. Preview first: nothing is imported until you confirm. Images are shown from there: before you close that store, upload them here."
       guarded={isBusy}
       onClose={onClose}
       onSubmit={form.submit}

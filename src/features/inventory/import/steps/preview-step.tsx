@@ -11,6 +11,7 @@ import { Notice } from '@/ui/notice'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { Select } from '@/ui/select'
 import { Table, TableCell, TableHeading } from '@/ui/table'
+import { isWebAddress } from '../../editor/media/image-address'
 import { fieldsLeftOpen, unusedColumns } from '../columns/column-mapping'
 import { IMPORT_TARGET_FIELDS, type ImportTarget } from '../columns/target-fields'
 import { downloadRows } from '../import-errors'
@@ -317,6 +318,19 @@ function joinedNames(rows: readonly PlannedRow[], { mappings }: ImportState): st
   return [...new Set(names)]
 }
 
+/** Other sites whose pictures products would show from now on. */
+const pictureHosts = (rows: readonly PlannedRow[]): string[] => [
+  ...new Set(
+    rows.flatMap((row) => {
+      const { image = '' } = row.record
+      const isWritten = !row.existing || row.role === 'picture' || shownChanges(row).includes('image')
+      if (row.problem || !isWritten || !isWebAddress(image)) return []
+      const { host } = new URL(image)
+      return host === location.host ? [] : host
+    }),
+  ),
+]
+
 type Shown = 'all' | 'changed' | 'failing' | 'sharing'
 
 export function PreviewStep({ importing, words }: { importing: InventoryImport; words: ValueWords }) {
@@ -367,6 +381,7 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
     () => (file ? unusedColumns(file, importing.state.mappings, importing.state.customFields) : []),
     [file, importing.state.mappings, importing.state.customFields],
   )
+  const hosts = pictureHosts(rows)
   const repeated = namesakes(rows)
   const apart = namesApart(rows)
   const hasRoundedCodes = rows.some(({ problem, shortened }) => problem && Object.keys(shortened).length > 0)
@@ -416,6 +431,11 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
       {goOnline && (
         <Notice tone="info" title="New products go on sale online at once">
           To sell some in the shop only, add a column “Online Enabled” to the file, with “no” for them.
+        </Notice>
+      )}
+      {hosts.length > 0 && (
+        <Notice tone="warning" title="Pictures are not copied">
+          {`Your products show them from ${firstOf(hosts)}. Before you close your shop there, upload them here in each product, or they disappear.`}
         </Notice>
       )}
       {pricedOnline.length > 0 && (
