@@ -37,7 +37,8 @@ function statusLine({ isActive, startDate, endDate }: RuleFields) {
 }
 
 function reachOf({ rule, product, selection }: EditorSubject) {
-  const till = 'It changes online prices only: the till charges the price in the inventory.'
+  const till =
+    'It changes online prices only: the till charges the price in the inventory. Lower that one too, and both come off online.'
   if (selection) return `Applying to: ${formatCount(selection.length, 'selected product')}. ${till}`
   if (rule || product) return till
   return `Applying to: all products. To discount only some, choose them under Products first. ${till}`
