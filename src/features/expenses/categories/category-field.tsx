@@ -12,7 +12,7 @@ import { Select } from '@/ui/select'
 
 const HINTS: [categories: RegExp, hint: ReactNode][] = [
   [
-    /misc|goods|inventory|merchandise|purchase|stock|supplier|ingredient|material|wax|candle|fragrance|\bjars?\b|bottles?\b|fabric|yarn|soap|craft|food|drinks|baker|baking|flour|coffee|milk|meat|fish|vegetable|grocer|butcher/i,
+    /misc|goods|inventory|merchandise|purchase|stock|supplier|ingredient|material|wax|candle|fragrance|\bjars?\b|bottles?\b|fabric|yarn|soap|craft|food|drinks|baker|baking|flour|coffee|milk|meat|fish|vegetable|fruit|\beggs?\b|honey|grocer|butcher|\bfeed\b|seeds?\b|fertili[sz]er|\bhay\b|straw/i,
     <>
       <strong>Goods in your inventory</strong>, and what you make them from, such as flour, count as a cost
       when they are sold. Record what you pay for either in a category named “Goods for Resale”, or it counts
