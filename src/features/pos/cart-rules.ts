@@ -120,7 +120,9 @@ export function setQuantity(
   row: TillProduct | undefined,
 ): CartChange {
   if (!Number.isInteger(quantity))
-    return { refusal: `Not changed: ${row?.name ?? 'it'} is sold in whole units` }
+    return {
+      refusal: `Not changed: ${row?.name ?? 'it'} is sold in whole units. Price what you weigh per 100 g`,
+    }
   if (quantity <= 0) return { cart: cart.filter(({ variant_id }) => variant_id !== variantId) }
   if (row && quantity > row.stock) return noMoreThan(row, row.stock)
   return {

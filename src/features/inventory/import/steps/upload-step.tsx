@@ -78,6 +78,10 @@ export function UploadStep({ categories, busy, onFile }: UploadStepProps) {
             indistinguishable from a real one once it reaches your books. Leave out sales tax that you
             reclaim.
           </Help>
+          <Help lead="Goods sold by weight">
+            {' '}
+            need the price, cost and stock per 100 g, as the till sells whole units.
+          </Help>
           <Help lead="Numbers">
             {' '}
             may carry thousands separators, a decimal comma or a currency symbol — 145,000, 49,90 and KES
