@@ -26,6 +26,14 @@ export const RETURN_CONDITIONS: { value: string; label: string; look?: Look }[] 
   { value: 'expired', label: 'Expired' },
 ]
 
+/** Under an item that can't be sold as it is. */
+export const RepairNote = () => (
+  <p className="text-pretty text-ink-soft text-xs">
+    Stays out of stock, as a loss. Once it is repaired, add it under Inventory again, and take back the loss
+    by a journal entry with its cost: debit Owners Capital, credit Inventory Adjustments.
+  </p>
+)
+
 export function ReturnStatusBadge({ status }: { status: string }) {
   const option = RETURN_STATUSES.find(({ value }) => value === status)
   return <StatusBadge tone={option?.tone}>{option?.label ?? status}</StatusBadge>

@@ -6,7 +6,7 @@ import { ProductPicture } from '@/shared/products/product-picture'
 import { Button } from '@/ui/button'
 import { CheckboxList } from '@/ui/checkbox-list'
 import { IconButton } from '@/ui/icon-button'
-import { RETURN_CONDITIONS } from '../return-badges'
+import { RETURN_CONDITIONS, RepairNote } from '../return-badges'
 import { lineAmount, mustChooseUnits, type ReturnForm, type ReturnFormLine } from './return-form'
 
 interface ReturnLineFieldsProps {
@@ -77,6 +77,7 @@ export function ReturnLineFields({
         {figure('Unit price', sold.unit_price)}
         {figure('Subtotal', lineAmount(line))}
       </div>
+      {line.condition !== 'sellable' && <RepairNote />}
       {mustChooseUnits(line) && (
         <ControlField form={form} name={`items.${index}.unit_codes`} label="Which units came back?">
           {({ value, onValueChange }) => (

@@ -10,7 +10,7 @@ import { cn } from '@/ui/cn'
 import { Dialog } from '@/ui/dialog'
 import { Select } from '@/ui/select'
 import { usePromptDialog } from '@/ui/use-prompt-dialog'
-import { ConditionBadge, RETURN_CONDITIONS } from '../return-badges'
+import { ConditionBadge, RETURN_CONDITIONS, RepairNote } from '../return-badges'
 import { approveReturnItems, rejectReturnItem, setReturnItemCondition } from '../return-decisions-service'
 import type { ReturnItemView } from '../returns-service'
 
@@ -173,6 +173,7 @@ export function ReturnItemCard({ item, isActionable, isOffered }: ReturnItemCard
           the others off the stock once the return is completed.
         </p>
       )}
+      {Boolean(item.quantity_returned) && !isRejected && item.condition !== 'sellable' && <RepairNote />}
       {isRejected && item.rejection_reason && (
         <p className="text-danger-ink">Rejected: {item.rejection_reason}</p>
       )}
