@@ -172,6 +172,8 @@ test('a guest closes the payment window, keeps the cart, and then pays once for 
   })
   await payButton.click()
   await expect(page.getByRole('heading', { name: 'Order Confirmed' })).toBeVisible()
+  // The mail may go to a mistyped address.
+  await expect(page.getByRole('link', { name: /^#/ }).first()).toHaveAttribute('href', /\/order#\w+/)
   expect(providers.payments.size).toBe(2)
   await mailTo(email)
   for (const { store, goods } of sellers) {

@@ -18,6 +18,7 @@ import {
   settleOpenPayments,
   settlePayment,
 } from './checkout-payments.ts'
+import { orderLink } from './order-link.ts'
 
 const SHOPPER = '(select id from marketplace_customers where user_id = $2::uuid)'
 /** What a guest has ordered is also theirs once they have signed in. */
@@ -191,8 +192,17 @@ export async function placeCheckout(
     `app.place_checkout($3::uuid, $1::text::jsonb, ${SHOPPER}, $4, $5)`,
     [JSON.stringify(request), userId, key, reference, sender],
   )
-  return { ...order, reference, public_key: backend.settings.platformPaystackPublicKey ?? '' }
+  const paidOrder = order.is_paid ? await withLinks(backend, order) : order
+  return { ...paidOrder, reference, public_key: backend.settings.platformPaystackPublicKey ?? '' }
 }
+
+/** The mail with the links may never arrive: guests mistype their address. */
+const withLinks = async <Checkout extends ConfirmedCheckout>(backend: Backend, checkout: Checkout) => ({
+  ...checkout,
+  orders: await Promise.all(
+    checkout.orders.map(async (order) => ({ ...order, link: await orderLink(backend, order.id) })),
+  ),
+})
 
 const notChecked = withoutReason(
   'We could not check your payment just now. Try again: you will not be charged twice.',
@@ -224,7 +234,8 @@ export async function confirmCheckout(
     'app.describe_checkout($1::uuid)',
     [payment.checkout_id],
   )
-  if (checkout.is_paid) return { ...checkout, is_paid_twice: status !== 'applied' }
+  if (checkout.is_paid)
+    return { ...(await withLinks(backend, checkout)), is_paid_twice: status !== 'applied' }
   throw new HttpError(
     'payment_returned',
     'Your orders had expired or changed, or the amount did not match, so the payment is being refunded.',

@@ -3,7 +3,7 @@ import { useEffect, useRef } from 'react'
 import { Link } from 'react-router'
 import { buttonStyles } from '@/ui/button'
 import { formatKes } from '../frame/format-kes'
-import { PAGE_TITLE } from '../frame/shop-styles'
+import { PAGE_TITLE, TEXT_LINK } from '../frame/shop-styles'
 import type { ConfirmedCheckout } from '../orders/checkout-types'
 import { PAID_TWICE_TEXT } from './checkout-rules'
 
@@ -25,13 +25,17 @@ export function OrderConfirmation({
       </h1>
       <p className="wrap-anywhere text-ink-soft">
         Thank you for your purchase. We've sent a confirmation email to {checkout.email}
+        {!isSignedIn && '. If it doesn’t arrive, open your order here and keep the address of its page.'}
       </p>
       {checkout.is_paid_twice && <p className="text-ink">{PAID_TWICE_TEXT}</p>}
       <ul className="w-full divide-y divide-line rounded-xl border border-line px-4 text-ink text-sm tabular-nums">
         {checkout.orders.map((order) => (
           <li key={order.id} className="flex justify-between gap-4 py-3">
             <span className="min-w-0 text-left">
-              <span className="wrap-anywhere block font-medium">{order.store_name}</span>#{order.order_number}
+              <span className="wrap-anywhere block font-medium">{order.store_name}</span>
+              <a href={order.link} className={TEXT_LINK}>
+                #{order.order_number}
+              </a>
             </span>
             {formatKes(order.total_amount)}
           </li>

@@ -83,7 +83,14 @@ export interface CheckoutQuote {
 
 export interface ConfirmedCheckout {
   email: string
-  orders: { id: string; order_number: string; total_amount: number; store_name: string }[]
+  orders: {
+    id: string
+    order_number: string
+    total_amount: number
+    store_name: string
+    /** Where the order's page is, without an account. */
+    link?: string
+  }[]
   /** Another payment had come in before this one, which is being refunded. */
   is_paid_twice?: boolean
 }
