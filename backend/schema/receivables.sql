@@ -253,8 +253,10 @@ begin
     number := greatest(1, settings.next_number);
   else
     number := 1 + coalesce((
-      select nullif(regexp_replace(reference_number, '[^0-9]', '', 'g'), '')::numeric from collections
-      where store_id = store and deleted_at is null order by created_at desc nulls last limit 1), 0);
+      select substring(reference_number from '[0-9]+$')::numeric from collections
+      -- Other references, such as a phone's IMEI or "Job 15/2027", are no invoice numbers.
+      where store_id = store and deleted_at is null and reference_number ~ '^[^0-9]*[0-9]{1,9}$'
+      order by created_at desc nulls last limit 1), 0);
   end if;
   loop
     reference := coalesce(nullif(settings.prefix, ''), 'INV') || '-'
