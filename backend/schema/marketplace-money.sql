@@ -790,6 +790,7 @@ create view app.operator_fulfilled_orders as
 select o.id, o.order_number, s.store_name, o.customer_name, o.total_amount, app.order_currency(o) as currency,
   o.tracking_number, o.created_at, coalesce(o.order_status, 'pending') as order_status,
   o.payment_status is not distinct from 'refunded' as is_refunded,
+  o.payment_status is not distinct from 'partially_refunded' as is_partly_refunded,
   o.fulfillment_method is not distinct from 'pickup' as is_pickup
 from online_orders o join stores s on s.id = o.store_id
 where s.fulfillment_mode = 'operator' and o.environment = 'production' and not exists (
@@ -799,20 +800,22 @@ where s.fulfillment_mode = 'operator' and o.environment = 'production' and not e
 /** Open orders oldest first, finished ones newest first. */
 create function marketplace_operator_fulfillment_queue(p_status text default null) returns table (
   order_id uuid, order_number text, merchant_name text, customer_name text, total_amount numeric, currency text,
-  order_status text, tracking_number text, is_refunded boolean, is_pickup boolean
+  order_status text, tracking_number text, is_refunded boolean, is_partly_refunded boolean,
+  is_pickup boolean
 ) language plpgsql stable security definer set search_path = public as $$
 begin
   perform app.require_operator('money_movement');
   return query
   select o.id, o.order_number, o.store_name, o.customer_name, o.total_amount, o.currency, o.order_status,
-    o.tracking_number, o.is_refunded, o.is_pickup
+    o.tracking_number, o.is_refunded, o.is_partly_refunded, o.is_pickup
   from app.operator_fulfilled_orders o where p_status is null or o.order_status = p_status
   order by case when o.order_status not in ('delivered', 'cancelled') then o.created_at end, o.created_at desc, o.id;
 end $$;
 select app.callable('marketplace_operator_fulfillment_queue');
 comment on function marketplace_operator_fulfillment_queue is '{{
   order_id: string; order_number: string; merchant_name: string; customer_name: string | null; total_amount: number
-  currency: string; order_status: string; tracking_number: string | null; is_refunded: boolean; is_pickup: boolean
+  currency: string; order_status: string; tracking_number: string | null; is_refunded: boolean
+  is_partly_refunded: boolean; is_pickup: boolean
 }[]}';
 
 /** How many orders wait in each status that has a next step. */

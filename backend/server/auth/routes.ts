@@ -77,7 +77,9 @@ async function updateAccount(
     if (!session) throw new SessionEnded()
     if (passwordHash) {
       await endSessions(inside, account.id, sessionId, session.method === 'recovery' ? 'global' : 'others')
-      await inside.query(`delete from auth.codes where purpose = 'recovery' and subject = $1`, [account.email])
+      await inside.query(`delete from auth.codes where purpose = 'recovery' and subject = $1`, [
+        account.email,
+      ])
     }
     await inside.query(
       `update auth.accounts set password_hash = coalesce($2, password_hash),

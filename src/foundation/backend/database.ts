@@ -1940,7 +1940,8 @@ export interface Database {
       marketplace_operator_fulfillment_counts: { Args: Record<PropertyKey, never>; Returns: ({ order_status: string | null; orders: number | null })[] }
       marketplace_operator_fulfillment_queue: { Args: { p_status?: string | null }; Returns: {
   order_id: string; order_number: string; merchant_name: string; customer_name: string | null; total_amount: number
-  currency: string; order_status: string; tracking_number: string | null; is_refunded: boolean; is_pickup: boolean
+  currency: string; order_status: string; tracking_number: string | null; is_refunded: boolean
+  is_partly_refunded: boolean; is_pickup: boolean
 }[] }
       marketplace_order_details: { Args: { p_order_id: string | null }; Returns: {
   order_number: string; merchant_name: string; created_at: string; customer_name: string | null

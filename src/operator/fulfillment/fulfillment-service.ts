@@ -5,9 +5,14 @@ import { unwrap } from '@/foundation/backend/unwrap'
 export type FulfillmentAction = 'accept' | 'ship' | 'deliver' | 'cancel'
 export type FulfillmentQueueRow = Awaited<ReturnType<typeof listFulfillmentQueue>>[number]
 
+const isHere = ({ order_status }: FulfillmentQueueRow) =>
+  ['pending', 'confirmed', 'processing'].includes(order_status)
+
 /** Its goods are still here, and the buyer has all the money back: it can only be cancelled. */
-export const isCalledOff = ({ is_refunded, order_status }: FulfillmentQueueRow) =>
-  is_refunded && ['pending', 'confirmed', 'processing'].includes(order_status)
+export const isCalledOff = (order: FulfillmentQueueRow) => order.is_refunded && isHere(order)
+
+/** Some of its goods may have been paid back, which only the merchant knows. */
+export const isPartlyCalledOff = (order: FulfillmentQueueRow) => order.is_partly_refunded && isHere(order)
 
 export interface Shipment {
   trackingNumber?: string

@@ -18,6 +18,7 @@ import {
   type FulfillmentQueueRow,
   fulfillmentQueueQuery,
   isCalledOff,
+  isPartlyCalledOff,
   waitingOrdersQuery,
 } from './fulfillment-service'
 import { OrderSteps } from './order-steps'
@@ -34,6 +35,8 @@ const FULFILLMENT_QUEUE_STATUSES = [
 const badgeOf = (order: FulfillmentQueueRow) =>
   isCalledOff(order) ? (
     <StatusBadge tone="danger">refunded: don’t ship</StatusBadge>
+  ) : isPartlyCalledOff(order) ? (
+    <StatusBadge tone="warning">partly refunded: ask the merchant</StatusBadge>
   ) : (
     <StatusBadge tone={FULFILLMENT_QUEUE_STATUSES.find(({ value }) => value === order.order_status)?.tone}>
       {order.order_status}
