@@ -96,6 +96,14 @@ test('stock that runs low or out is told once for each product, by its name', as
     'Lamp has sold out.',
     'Lamp is running low on stock.',
   ])
+  await service
+    .from('user_stores')
+    .update({ permissions: ['manage_settings'] })
+    .eq('user_id', me)
+  await setMerchantNotificationPref(store_id, 'out_of_stock', 'in_app', false)
+  expect((await getBellFeed(store_id, me, 1)).notifications).toMatchObject([
+    { message: 'Lamp is running low on stock.' },
+  ])
 })
 
 test('saving one channel leaves the others as they are, also when nothing can be read', async () => {

@@ -95,12 +95,28 @@ export async function getBellFeed(
   eventKeys = BELL_EVENT_KEYS,
 ): Promise<BellFeed> {
   await setStoreContext(storeId)
-  const [logs, presence, prefs, currency] = await Promise.all([
+  const prefs = await backendClient
+    .from('merchant_notification_prefs')
+    .select('event_key, in_app_enabled')
+    .eq('store_id', storeId)
+  const muted = new Set(
+    prefs.data?.flatMap((pref) => (pref.in_app_enabled === false ? pref.event_key : [])) ?? [],
+  )
+  // The events whose switch has another key.
+  if (muted.has('order_status')) muted.add('order_status_changed')
+  if (muted.has('order_received')) muted.add('wholesale_order_received')
+  if (muted.has('integration_disconnected')) muted.add('provider_refused')
+  if (muted.has('return_requested')) muted.add('store_credit_declined')
+  const [logs, presence, currency] = await Promise.all([
     backendClient
       .from('transactional_notification_logs')
       .select('id, trigger_key, status, record_id, created_at')
       .eq('store_id', storeId)
-      .in('trigger_key', eventKeys)
+      // Muted events would push the others out of the newest.
+      .in(
+        'trigger_key',
+        eventKeys.filter((key) => !muted.has(key)),
+      )
       .order('created_at', { ascending: false })
       .limit(limit),
     backendClient
@@ -110,24 +126,10 @@ export async function getBellFeed(
       .eq('user_id', userId)
       .eq('environment', 'production')
       .maybeSingle(),
-    backendClient
-      .from('merchant_notification_prefs')
-      .select('event_key, in_app_enabled')
-      .eq('store_id', storeId),
     getStoreCurrencyDescriptor(storeId),
   ])
   // Throws on a failure: an empty bell must mean that nothing happened.
-  const entries = unwrap(logs)
-
-  const muted = new Set(
-    prefs.data?.flatMap((pref) => (pref.in_app_enabled === false ? pref.event_key : [])) ?? [],
-  )
-  // The events whose switch has another key.
-  if (muted.has('order_status')) muted.add('order_status_changed')
-  if (muted.has('order_received')) muted.add('wholesale_order_received')
-  if (muted.has('integration_disconnected')) muted.add('provider_refused')
-  if (muted.has('return_requested')) muted.add('store_credit_declined')
-  const rows = entries.filter(({ trigger_key }) => !muted.has(trigger_key))
+  const rows = unwrap(logs)
   const recordsOf = (isAbout: typeof isOrderEvent) => [
     ...new Set(rows.flatMap((row) => (isAbout(row.trigger_key) && row.record_id) || [])),
   ]
