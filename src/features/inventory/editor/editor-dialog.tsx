@@ -1,10 +1,10 @@
 import type { ReactNode } from 'react'
 import type { FieldValues } from 'react-hook-form'
-import { useScannerEnter } from '@/shared/forms/use-scanner-enter'
 import type { ZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
 import type { DialogProps } from '@/ui/dialog'
 import { DraftDialog } from '@/ui/draft-dialog'
+import { useScannerEnter } from '@/ui/use-scanner-enter'
 import { countErrors, FormAlert } from './form-alert'
 import { BeforeSaveContext, ClosingContext, type PendingWork } from './use-before-save'
 
