@@ -14,18 +14,22 @@ const SHORTEST_CODE = 3
 interface Options {
   /** Enter sends the form, also the scanner's. */
   submits?: boolean
+  /** Gets what was scanned into a field marked `data-no-code`, which keeps its text. */
+  onStrayCode?: (code: string) => void
 }
 
 interface FieldBurst extends KeyBurst {
   /** What came just before may belong to the same code, and must not be replaced by the rest of it. */
   isRest: boolean
+  /** The field's text before. */
+  oldText: string
 }
 
 /**
  * Barcode scanners end their input with Enter; this keeps it from submitting the form. In a field marked `data-code`, the
  * scanned code takes the place of what stood there, wherever the cursor was.
  */
-export function useScannerEnter({ submits = false }: Options = {}) {
+export function useScannerEnter({ submits = false, onStrayCode }: Options = {}) {
   const burst = useRef<FieldBurst>(null)
   return (event: KeyboardEvent) => {
     const { key, target, timeStamp } = event
@@ -49,12 +53,13 @@ export function useScannerEnter({ submits = false }: Options = {}) {
               lastKeyAt: timeStamp,
               hasPaused: false,
               isRest: gap < LONGEST_PAUSE_MS,
+              oldText: field?.value ?? '',
             }
     }
     if (key !== 'Enter') return
     burst.current = null
     if (!last || !field) return
-    const { text, firstKeyAt, lastKeyAt, hasPaused, isRest } = last
+    const { text, firstKeyAt, lastKeyAt, hasPaused, isRest, oldText } = last
     const isSoon = gap < TOO_FAST
     const pace = (lastKeyAt - firstKeyAt) / (text.length - 1)
     const isCode =
@@ -63,7 +68,13 @@ export function useScannerEnter({ submits = false }: Options = {}) {
         : text.length >= SHORTEST_CODE && isSoon && pace < TOO_FAST
     // A key before the pause may have been somebody's own, whose letter is deleted by now.
     const isWhole = !isRest && (!hasPaused || field.value.toLowerCase().includes(text.toLowerCase()))
-    if (isCode && isWhole && field.dataset.code !== undefined && field.value !== text) typeInto(field, text)
+    if (isCode && isWhole) {
+      if (field.dataset.code !== undefined && field.value !== text) typeInto(field, text)
+      if (field.dataset.noCode !== undefined) {
+        typeInto(field, oldText)
+        onStrayCode?.(text)
+      }
+    }
     if ((isCode || isSoon) && !submits) event.preventDefault()
   }
 }
