@@ -1,5 +1,6 @@
 import { beep } from '@/devices/beep'
 import { beginListening, endListening, isTextField, TICK_BOX } from '@/devices/unheard-keys'
+import { isResumed, type KeyBurst, LONGEST_PAUSE_MS, typeInto } from '@/ui/scanner-keys'
 
 export interface ScanOptions {
   /** Bounds on the code's length, without its prefix. */
@@ -28,9 +29,6 @@ interface ScanHandlers {
 /** Nobody's finger is as quick. Some scanners end a code twice within it. */
 const ECHO_MS = 50
 
-/** Nobody types two keys as quickly, so what comes after such a pace and one pause may be the rest of a code. */
-const SCANNER_PACE_MS = 35
-const LONGEST_PAUSE_MS = 1000
 /** Fingers may roll two keys at that pace: with a pause, fewer keys may be an amount. */
 const MIN_PAUSED_LENGTH = 5
 /** One key of a keypad may send several zeros. */
@@ -51,28 +49,15 @@ const readField = (field: HTMLInputElement | HTMLTextAreaElement): FieldText => 
   return { field, text, isSelected: text !== '' && selectionStart === 0 && selectionEnd === text.length }
 }
 
-/** Changes a field's text as if somebody had typed it. */
-export function typeInto(field: FieldText['field'], text: string): void {
-  // Past React's own setter, which would take the change for one that it made itself.
-  Object.getOwnPropertyDescriptor(Object.getPrototypeOf(field), 'value')?.set?.call(field, text)
-  field.dispatchEvent(new Event('input', { bubbles: true }))
-}
-
 function giveBack({ field, text, isSelected }: FieldText): void {
   typeInto(field, text)
   // A count typed after the scan would join the old one.
   if (isSelected && field === document.activeElement) field.select()
 }
 
-/** Keys that may become a code. */
-interface Burst {
-  text: string
-  firstKeyAt: number
-  lastKeyAt: number
+interface Burst extends KeyBurst {
   /** Between two keys, but for the one pause. */
   longestGap: number
-  /** The scanner has paused once in this code. */
-  hasPaused: boolean
   /** What got the keys, each once: marked fields, and null for the rest of the page. The focus may move meanwhile. */
   places: (FieldText | null)[]
 }
@@ -150,15 +135,6 @@ export function listenForScans(
 
   const isScanned = (text: string, endGap?: number) => isCode(text, endGap) || isStray(text)
 
-  /** Whether a key after a long gap still belongs to the burst: a scanner may pause once in a code. */
-  function isResumed(gap: number): boolean {
-    const { text, firstKeyAt, lastKeyAt, hasPaused, places } = burst
-    if (!text || hasPaused || gap > LONGEST_PAUSE_MS) return false
-    // One key has no pace. In an empty field it is the scanner's if the rest follows soon.
-    if (text.length === 1) return places[0]?.text === '' && gap < 3 * scanTimeout
-    return (lastKeyAt - firstKeyAt) / (text.length - 1) < SCANNER_PACE_MS
-  }
-
   function reset() {
     clearTimeout(end)
     burst = startBurst()
@@ -218,7 +194,9 @@ export function listenForScans(
     if (gap > endMs() && isScanned(burst.text)) finish(burst.text)
     // A scan may follow close upon what was typed into a field.
     const isLate = gap > (field ? 1 : 2) * scanTimeout
-    const resumed = isLate && !event.repeat && isResumed(gap)
+    // In an empty field one key is the scanner's if the rest follows soon.
+    const longestAfterOne = burst.places[0]?.text === '' ? 3 * scanTimeout : 0
+    const resumed = isLate && !event.repeat && isResumed(burst, gap, longestAfterOne)
     if (!burst.text || (isLate && !resumed) || event.repeat) {
       burst = startBurst(event.timeStamp)
     } else if (gap < scanTimeout || resumed) {

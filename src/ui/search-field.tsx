@@ -3,6 +3,7 @@ import { useRef } from 'react'
 import { cn } from '@/ui/cn'
 import { Input, type InputProps } from '@/ui/input'
 import { useMarkedNumber } from '@/ui/use-marked-number'
+import { useScannerEnter } from '@/ui/use-scanner-enter'
 
 export interface SearchFieldProps
   extends Omit<InputProps, 'value' | 'type' | 'leading' | 'trailing' | 'onChange' | 'ref'> {
@@ -26,6 +27,7 @@ export function SearchField({
 }: SearchFieldProps) {
   const input = useRef<HTMLInputElement>(null)
   const marked = useMarkedNumber(rest)
+  const replaceByScan = useScannerEnter({ submits: true })
   const isCode = CODE.test(value.trim())
   return (
     <Input
@@ -35,12 +37,14 @@ export function SearchField({
       {...rest}
       {...(isCode && marked)}
       ref={input}
+      data-code
       aria-label={label}
       type="text"
       role="searchbox"
       value={value}
       onValueChange={onValueChange}
       onKeyDown={(event) => {
+        replaceByScan(event)
         onKeyDown?.(event)
         if (event.key === 'Enter' && isCode) event.currentTarget.select()
         if (event.key !== 'Escape' || value === '') return

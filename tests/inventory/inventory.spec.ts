@@ -115,6 +115,9 @@ test('a delivery is counted in by scanning one product after the other', async (
   await search.click()
   await scan(page, '6001000000001')
   await expect(lines(page)).toHaveText([/Jar/])
+  // A second click places the cursor within the code.
+  await search.click()
+  await search.click()
   await scan(page, '6001000000002')
   await expect(lines(page)).toHaveText([/Mug/])
   await button(page, 'Increase stock of Mug').click()

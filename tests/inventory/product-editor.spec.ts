@@ -63,8 +63,15 @@ test('a merchant adds a product, and a change of its price changes nothing else'
   await expect(editor.getByText('44.0%')).toBeVisible()
   const barcode = editor.getByLabel('UPC / EAN / GTIN')
   await editor.getByLabel('Stock Quantity').fill('12')
-  await scan(page, barcode, '4002222222222')
+  const name = editor.getByLabel('Product Name')
+  await scan(page, name, '4002222222222')
+  await expect(barcode).toHaveValue('4002222222222')
+  await expect(barcode).toBeFocused()
   // The packaging is a new one.
+  await scan(page, name, '4006381333931')
+  await expect(page.getByText('4006381333931 was scanned into the name')).toBeVisible()
+  await expect(name).toHaveValue('Morning Mug')
+  await expect(barcode).toHaveValue('4002222222222')
   await barcode.click()
   await scan(page, barcode, '4006381333931')
   await expect(editor.getByLabel('Barcode Format')).toHaveValue('EAN13')
@@ -426,6 +433,11 @@ test('units of a saved product are received at once, one for each scan', async (
   await signIn(page, store, '/inventory')
   await page.getByRole('button', { name: 'Edit Radio' }).click()
   const editor = page.getByRole('dialog', { name: 'Edit Product' })
+  // Scanned at once, while the name has the focus.
+  await expect(editor.getByText('Scanned Barcodes (1 items):')).toBeVisible()
+  await scanCodes(page, '356938035643817')
+  await expect(editor.getByRole('cell', { name: '356938035643817' })).toBeVisible()
+  await expect(editor.getByLabel('Product Name')).toHaveValue('Radio')
   // The second is longer than the codes that are told from typing.
   for (const code of ['RADIO002', '356938035643809']) {
     await editor.getByRole('button', { name: 'Activate Scanner' }).click()
@@ -433,7 +445,7 @@ test('units of a saved product are received at once, one for each scan', async (
     await scanCodes(page, code)
     await expect(editor.getByRole('cell', { name: code })).toBeVisible()
   }
-  await expect(editor.getByText('Scanned Barcodes (3 items):')).toBeVisible()
+  await expect(editor.getByText('Scanned Barcodes (4 items):')).toBeVisible()
 
   // One that is only typed keeps the product from being saved without it, also where it is out of sight.
   const typed = editor.getByLabel('Scan Barcodes to Receive Inventory')
@@ -446,11 +458,11 @@ test('units of a saved product are received at once, one for each scan', async (
   await typed.fill('')
 
   await editor.getByRole('radio', { name: 'Quantity-based' }).check()
-  await expect(editor.getByLabel('Stock Quantity')).toHaveValue('3')
+  await expect(editor.getByLabel('Stock Quantity')).toHaveValue('4')
   await editor.getByRole('radio', { name: 'Barcode-based' }).check()
   await editor.getByRole('button', { name: 'Cancel' }).click()
-  await expect(page.getByRole('row', { name: /Radio/ }).getByText('3', { exact: true })).toBeVisible()
-  await expectStock(store, radio, 3)
+  await expect(page.getByRole('row', { name: /Radio/ }).getByText('4', { exact: true })).toBeVisible()
+  await expectStock(store, radio, 4)
 })
 
 test('pictures of a product are stored at once, and the next one leads when the main one goes', async ({

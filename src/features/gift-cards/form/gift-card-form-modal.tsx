@@ -20,10 +20,10 @@ import {
   TextField,
 } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
-import { useScannerEnter } from '@/shared/forms/use-scanner-enter'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { parseMoney } from '@/ui/money-text'
 import { SearchableSelect } from '@/ui/searchable-select'
+import { useScannerEnter } from '@/ui/use-scanner-enter'
 import { STATUS_OPTIONS } from '../gift-card-rules'
 import { ExcludedCategories, ExcludedProducts } from './exclusions'
 import {

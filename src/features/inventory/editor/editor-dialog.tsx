@@ -1,11 +1,13 @@
-import type { ReactNode } from 'react'
+import type { ReactNode, RefObject } from 'react'
 import type { FieldValues } from 'react-hook-form'
-import { useScannerEnter } from '@/shared/forms/use-scanner-enter'
 import type { ZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
 import type { DialogProps } from '@/ui/dialog'
 import { DraftDialog } from '@/ui/draft-dialog'
+import { toastError } from '@/ui/toast'
+import { useScannerEnter } from '@/ui/use-scanner-enter'
 import { countErrors, FormAlert } from './form-alert'
+import type { TakeCode } from './stock/use-scanner-switch'
 import { BeforeSaveContext, ClosingContext, type PendingWork } from './use-before-save'
 
 export interface EditorDialogProps<Input extends FieldValues, Output>
@@ -21,6 +23,8 @@ export interface EditorDialogProps<Input extends FieldValues, Output>
   onShowErrors: () => void
   /** Another button, before the submit button. */
   extraButton?: ReactNode
+  /** Takes what is scanned into the name, while there is a field for codes. */
+  codeTaker?: RefObject<TakeCode | null>
 }
 
 /** The frame of both product editors. */
@@ -33,13 +37,22 @@ export function EditorDialog<Input extends FieldValues, Output>({
   pendingLabel,
   onShowErrors,
   extraButton,
+  codeTaker,
   onClose,
   children,
   ...dialog
 }: EditorDialogProps<Input, Output>) {
   const { isDirty, errors } = form.formState
   const isUnsaved = isDirty || form.isSubmitting
-  const onKeyDown = useScannerEnter()
+  const onKeyDown = useScannerEnter({
+    onStrayCode: (code) => {
+      if (!codeTaker?.current?.(code))
+        toastError(
+          `${code} was scanned into the name`,
+          'Click into the field that it belongs in, and scan it again.',
+        )
+    },
+  })
   const close = () => {
     closing.abort()
     onClose()

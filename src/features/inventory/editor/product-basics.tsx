@@ -21,6 +21,7 @@ export function ProductBasics({ form, ...category }: ProductBasicsProps) {
         label="Product Name"
         required
         placeholder="Enter product name"
+        data-no-code
         autoComplete="off"
       />
       <TextField

@@ -27,6 +27,7 @@ import { countUnits, loadProductForm, productSchema, productSubmission } from '.
 import { ProductImageField } from './product-image-field'
 import { ProductOnlineFields } from './product-online-fields'
 import { ProductStockFields } from './product-stock-fields'
+import { CodeTakerContext, type TakeCode } from './stock/use-scanner-switch'
 import { knownUnitCount } from './stock/use-units'
 import { DescriptionField } from './text/description-field'
 import { useDescription } from './text/use-description'
@@ -69,6 +70,7 @@ function ProductForm({
   const queryClient = useQueryClient()
   const [tab, setTab] = useState<(typeof TABS)[number]['value']>('details')
   const [collapsed, setCollapsed] = useState<Record<string, boolean>>({})
+  const codeTaker = useRef<TakeCode>(null)
   const ownFields = useRef<CustomFieldsPanelHandle>(null)
   const description = useDescription(product?.product_id)
   const { pendingWork, closing, settle } = usePendingWork()
@@ -126,7 +128,7 @@ function ProductForm({
 
   return (
     <EditorDialog
-      {...{ form, pendingWork, closing, submitting, onClose }}
+      {...{ form, pendingWork, closing, submitting, codeTaker, onClose }}
       size="lg"
       title={product ? 'Edit Product' : 'Add New Product'}
       submitLabel={product ? 'Update Product' : 'Add Product'}
@@ -162,7 +164,9 @@ function ProductForm({
               <ProductOnlineFields form={form} />
             </CollapsibleFormSection>
             <CollapsibleFormSection {...section('inventory')} title="Inventory tracking" icon={<Boxes />}>
-              <ProductStockFields form={form} storeId={storeId} product={product} />
+              <CodeTakerContext value={codeTaker}>
+                <ProductStockFields form={form} storeId={storeId} product={product} />
+              </CodeTakerContext>
             </CollapsibleFormSection>
             <CollapsibleFormSection {...section('media')} title="Media" icon={<ImageIcon />}>
               <ProductImageField form={formPart(form)} upload={images.uploadPrimaryImage} />

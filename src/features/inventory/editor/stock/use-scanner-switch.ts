@@ -1,5 +1,11 @@
-import { useRef, useState } from 'react'
+import { createContext, type RefObject, use, useImperativeHandle, useRef, useState } from 'react'
 import { useBarcodeScanner } from '@/devices/use-barcode-scanner'
+
+/** Takes a code that was scanned into another field; returns false if the product has another one. */
+export type TakeCode = (code: string) => boolean
+
+/** Where the editor finds the field that takes the product's codes. */
+export const CodeTakerContext = createContext<RefObject<TakeCode | null> | null>(null)
 
 /** A barcode scanner that switches off after one code. Spread `fieldProps` on the input that receives it. */
 export function useScannerSwitch(applyScannedCode: (code: string) => void) {
@@ -14,6 +20,13 @@ export function useScannerSwitch(applyScannedCode: (code: string) => void) {
       setIsOn(false)
       applyScannedCode(code)
     },
+  })
+  useImperativeHandle(use(CodeTakerContext), () => (code) => {
+    const oldText = field.current?.value
+    field.current?.focus()
+    field.current?.select()
+    if (oldText === '') applyScannedCode(code)
+    return oldText === '' || oldText === code
   })
   return {
     isOn,

@@ -177,6 +177,7 @@ export const VariantTableRow = memo(function VariantTableRow({
           size="sm"
           value={row.name}
           placeholder="Name"
+          data-no-code
           autoComplete="off"
           onValueChange={(text) => actions.change(key, { name: text })}
         />

@@ -61,6 +61,7 @@ function Fields({ form, description, storeId, categories, upload }: VariantsProd
         label="Product Name"
         required
         placeholder="Enter product name"
+        data-no-code
         autoComplete="off"
       />
       <CategoryFields

@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import { act, useState } from 'react'
 import { expect, test } from 'vitest'
-import { useScannerEnter } from '@/shared/forms/use-scanner-enter'
 import { render } from '@/ui/testing/render'
+import { useScannerEnter } from '@/ui/use-scanner-enter'
 
 function CodeField() {
   const [code, setCode] = useState('GC-OLD-1')
@@ -20,13 +20,15 @@ function CodeField() {
 async function enter(
   text: string,
   msBetweenKeys: number,
-  pause = 0,
+  pause = { keysBefore: 0, ms: 0 },
 ): Promise<{ value: string; isKept: boolean }> {
   const field = document.querySelector('input') as HTMLInputElement
   let isKept = false
   for (const [at, key] of [...text, 'Enter'].entries()) {
     const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
-    Object.defineProperty(event, 'timeStamp', { value: 10_000 + at * msBetweenKeys + (at > 2 ? pause : 0) })
+    Object.defineProperty(event, 'timeStamp', {
+      value: 10_000 + at * msBetweenKeys + (at < pause.keysBefore ? 0 : pause.ms),
+    })
     await act(async () => field.dispatchEvent(event))
     isKept = event.defaultPrevented
     if (key !== 'Enter') field.value += key
@@ -44,7 +46,8 @@ test.each([
   expect(await enter(code, msBetweenKeys)).toEqual(expected)
 })
 
-test('the rest of a code whose scanner has paused does not stand for the whole', async () => {
+test.each([1, 3])('a code is whole though its scanner has paused after %i keys', async (keysBefore) => {
   await render(<CodeField />)
-  expect(await enter('GC202700017', 4, 150)).toEqual({ value: 'GC-OLD-1GC202700017', isKept: true })
+  const entered = await enter('GC202700017', 4, { keysBefore, ms: 480 })
+  expect(entered).toEqual({ value: 'GC202700017', isKept: true })
 })
