@@ -3,6 +3,8 @@ import { spawn } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { once } from 'node:events'
 import {
+  accessSync,
+  constants,
   existsSync,
   mkdirSync,
   readdirSync,
@@ -13,9 +15,10 @@ import {
   utimesSync,
   writeFileSync,
 } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { dirname, join, resolve } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { lockFolder } from '../backend/server/database/lock.ts'
+import { userName } from '../backend/server/database/owner.ts'
 
 const SOURCES = [
   'src',
@@ -69,11 +72,26 @@ async function build(...options: string[]): Promise<unknown> {
 
 const isBuilt = (hash: string) => existsSync(STAMP) && readFileSync(STAMP, 'utf8') === hash
 
+/** A service may run as a user who reads the program and changes only its data. */
+function refuseClosedFolder(): void {
+  try {
+    for (const folder of [dirname(STAMP), ASSETS, PREVIOUS].map((path) => resolve(path))) {
+      mkdirSync(folder, { recursive: true })
+      accessSync(folder, constants.W_OK)
+    }
+  } catch (error) {
+    console.error(
+      `The client of this version is not built yet, and the user ${userName()} can't build it: ${Object(error).message}. Run "npm run build" as a user who may write there, and start again.`,
+    )
+    process.exit(1)
+  }
+}
+
 /** Several processes may be started from this folder at once: the first one builds for all. */
 export async function ensureClient(): Promise<void> {
   const hash = sourcesHash()
   if (isBuilt(hash)) return
-  mkdirSync(dirname(STAMP), { recursive: true })
+  refuseClosedFolder()
   let release = await lockFolder(dirname(STAMP))
   while (!release) {
     await setTimeout(500)

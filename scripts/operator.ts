@@ -1,18 +1,18 @@
 // npm run operator ADDRESS: makes an existing account an operator of the platform.
 import { existsSync } from 'node:fs'
-import { join } from 'node:path'
 import { lockFolder } from '../backend/server/database/lock.ts'
-import { openDatabase } from '../backend/server/database/open-database.ts'
+import { databaseFolder, openDatabase } from '../backend/server/database/open-database.ts'
 import { appointOperator } from '../backend/server/deployment/appoint-operator.ts'
 import { readSettings, type Settings, StartError } from '../backend/server/settings.ts'
 
 /** The embedded database takes one process at a time. */
-async function lockEmbedded({ dataDir }: Settings): Promise<() => Promise<void>> {
-  if (!existsSync(join(dataDir, 'database')))
-    throw new StartError(`${dataDir} holds no database. Set DATA_DIR or DATABASE_URL as for npm start.`)
-  const unlock = await lockFolder(dataDir)
-  if (!unlock) throw new StartError('Stop the program first: it has the embedded database open.')
-  return unlock
+async function lockEmbedded(settings: Settings): Promise<() => Promise<void>> {
+  const { dataDir } = settings
+  // The folder may be closed to this user, who then can't see the database in it.
+  const unlock = existsSync(dataDir) && (await lockFolder(dataDir))
+  if (unlock === null) throw new StartError('Stop the program first: it has the embedded database open.')
+  if (unlock && existsSync(databaseFolder(settings))) return unlock
+  throw new StartError(`${dataDir} holds no database. Set DATA_DIR or DATABASE_URL as for npm start.`)
 }
 
 async function appoint(email: string | undefined): Promise<void> {

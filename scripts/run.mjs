@@ -11,6 +11,8 @@ const PACKAGES = join(ROOT, 'node_modules')
 /** The packages of the version before, until those of this one are installed. */
 const EARLIER = join(ROOT, '.cache/earlier-packages')
 const [name] = process.argv.slice(2)
+/** What a server runs; the rest also needs the development packages. */
+const IN_USE = ['start', 'move', 'operator']
 
 const packagesOf = (file) => {
   try {
@@ -84,7 +86,7 @@ if (major < 20 || (major === 20 && minor < 19))
   stop(`Node.js 20.19 or newer is needed; this is ${process.versions.node}. Get it from https://nodejs.org`)
 // An installation that was interrupted has no list of what it installed.
 if (!existsSync(join(PACKAGES, '.package-lock.json'))) putPackagesBack()
-if (!upToDate(name !== 'start')) {
+if (!upToDate(!IN_USE.includes(name))) {
   console.log('Installing packages …')
   setPackagesAside()
   if (!(await install())) {

@@ -1,6 +1,7 @@
 import { rm } from 'node:fs/promises'
 import { connect, createServer } from 'node:net'
 import { resolve } from 'node:path'
+import { belongsToAnother } from './owner.ts'
 
 /**
  * Locks a data folder for this process; null if another process has locked it. The lock is a listening socket, so the
@@ -28,7 +29,8 @@ export async function lockFolder(folder: string): Promise<(() => Promise<void>) 
         server.unref()
         done(() => new Promise((closed) => within(() => server.close(() => closed()))))
       })
-      within(() => server.listen(path))
+      // Another user who is refused the call would take the lock for a left one.
+      within(() => server.listen({ path, writableAll: true }))
     })
   const isAnswered = () =>
     new Promise<boolean>((done) => {
@@ -39,10 +41,14 @@ export async function lockFolder(folder: string): Promise<(() => Promise<void>) 
       })
       caller.once('error', () => done(false))
     })
-  const release = await listen()
-  if (release || (await isAnswered())) return release
-  await rm(resolve(folder, path), { force: true })
-  return listen()
+  try {
+    const release = await listen()
+    if (release || (await isAnswered())) return release
+    await rm(resolve(folder, path), { force: true })
+    return await listen()
+  } catch (error) {
+    throw Object(error).code === 'EACCES' ? belongsToAnother(folder) : error
+  }
 }
 
 const pipeOf = (folder: string) => `\\\\.\\pipe\\merovant-${Buffer.from(folder).toString('base64url')}`

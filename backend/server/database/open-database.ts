@@ -1,11 +1,12 @@
 import { existsSync } from 'node:fs'
-import { cp, readFile, rename, rm, writeFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { access, constants, cp, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
 import { type Settings, StartError } from '../settings.ts'
 import type { Database } from './database.ts'
 import { openEmbedded } from './embedded.ts'
 import { vacuumChangedTables } from './housekeeping.ts'
 import { isCollision } from './in-place.ts'
+import { refuseRoot, userName } from './owner.ts'
 import { openOnceUp } from './remote.ts'
 import { hasRoom, isDiskFull, LEAST_ROOM } from './room.ts'
 import { ensureSchema, NewerSchema, RowsDontFit, schemaScript } from './schema.ts'
@@ -125,6 +126,17 @@ async function copyFolder(folder: string, copy: string): Promise<void> {
   }
 }
 
+/** The first file that this user may not change, or null. */
+async function closedFile(folder: string): Promise<string | null> {
+  try {
+    for (const name of ['', ...(await readdir(folder, { recursive: true }))])
+      await access(join(folder, name), constants.R_OK | constants.W_OK)
+  } catch (error) {
+    if (Object(error).code === 'EACCES') return Object(error).path
+  }
+  return null
+}
+
 /** A database that was begun earlier. Where its files aren't whole, PostgreSQL would begin a new one over them. */
 async function openWhole(folder: string): Promise<Database> {
   let reason = 'PG_VERSION is missing'
@@ -134,6 +146,11 @@ async function openWhole(folder: string): Promise<Database> {
     if (isDiskFull(error)) throw error
     reason = Object(error).message || `${error}`
   }
+  const file = await closedFile(folder)
+  if (file)
+    throw new StartError(
+      `The database in ${folder} can't be opened, since the user ${userName()} may not change all of its files, such as ${file}. Give them back with "chown -R ${userName()} ${dirname(folder)}", and start again.`,
+    )
   // Memory may have been short for a moment, and a backup lacks what was saved since.
   throw new StartError(
     `The database in ${folder} can't be opened. Start again first. If that doesn't help, files are missing or damaged, as in a copy that was broken off: restore a backup that is whole. The error was: ${reason}`,
@@ -147,7 +164,7 @@ async function inFolder(folder: string, tell: Tell, script: string) {
     await rm(unfinishedFolder, { recursive: true, force: true })
     await (await openEmbedded(unfinishedFolder, MEMORY)).close()
     await rename(unfinishedFolder, folder)
-  }
+  } else refuseRoot(folder)
   let database: Database | undefined = await openWhole(folder)
   const copy = `${folder}.before-update`
   let hasCopy = false

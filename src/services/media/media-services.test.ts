@@ -111,6 +111,16 @@ test('a text that is named like a picture is not uploaded as one', async () => {
   await expect(uploads.uploadViaPresignedUrl(fake, target)).rejects.toThrow('fake.jpg is not a picture.')
 })
 
+test('a file that is too large for the proxy in front of the server is refused in words', async () => {
+  const answering = fetch
+  globalThis.fetch = async (input, init) =>
+    init?.method === 'PUT' ? new Response('<html></html>', { status: 413 }) : answering(input, init)
+  const target = { scope: 'lookbooks', ownerId: shop.id } as const
+  await expect(uploads.uploadViaPresignedUrl(file('image/png'), target)).rejects.toThrow(
+    /smaller files than picture\.PNG/,
+  )
+})
+
 describe('products', () => {
   const variantOf = async (product_id: string) =>
     add('product_variants', { product_id, sku: product_id, price: 1 })

@@ -78,8 +78,16 @@ function requestFor(file: File, target: UploadTarget): Record<string, unknown> {
 const requestAddress = (file: File, target: UploadTarget) =>
   invokeEdgeFunction<UploadAddress | null>(FUNCTION, requestFor(file, target))
 
-const send = (file: File, address: string, signal?: AbortSignal) =>
-  fetch(address, { method: 'PUT', headers: { 'Content-Type': file.type }, body: file, signal })
+async function send(file: File, address: string, signal?: AbortSignal): Promise<Response> {
+  const headers = { 'Content-Type': file.type }
+  const response = await fetch(address, { method: 'PUT', headers, body: file, signal })
+  // The address was given for this size, so a proxy in front of the server takes less.
+  if (response.status === 413)
+    throw new Error(
+      `The server is set up for smaller files than ${file.name}. Choose a smaller one, or tell whoever runs it.`,
+    )
+  return response
+}
 
 /** How pictures begin, whatever they are called: JPEG, PNG, GIF, WebP, BMP, TIFF and icons. */
 const BEGINNINGS = ['\xff\xd8\xff', '\x89PNG', 'GIF8', 'RIFF', 'BM', 'II*', 'MM', '\0\0\x01\0']
