@@ -4,6 +4,7 @@ import { existsSync } from 'node:fs'
 import { lockFolder } from '../backend/server/database/lock.ts'
 import { moveRows } from '../backend/server/database/move.ts'
 import { databaseFolder, isMoved, markMoved, openDatabase } from '../backend/server/database/open-database.ts'
+import { refuseRoot } from '../backend/server/database/owner.ts'
 import { markComplete } from '../backend/server/database/schema.ts'
 import { readSettings, type Settings, StartError } from '../backend/server/settings.ts'
 import { tryBucket } from '../backend/server/storage/bucket-store.ts'
@@ -12,6 +13,7 @@ import { moveFiles } from '../backend/server/storage/move-files.ts'
 async function moveDatabase(settings: Settings): Promise<void> {
   const noDatabase = new StartError(`${settings.dataDir} holds no database to move.`)
   if (!existsSync(databaseFolder(settings))) throw noDatabase
+  refuseRoot(settings.dataDir)
   const from = await openDatabase({ ...settings, databaseUrl: null }, console.log)
   const to = await openDatabase(settings, console.log)
   try {

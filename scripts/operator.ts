@@ -2,6 +2,7 @@
 import { existsSync } from 'node:fs'
 import { lockFolder } from '../backend/server/database/lock.ts'
 import { databaseFolder, openDatabase } from '../backend/server/database/open-database.ts'
+import { refuseRoot } from '../backend/server/database/owner.ts'
 import { appointOperator } from '../backend/server/deployment/appoint-operator.ts'
 import { readSettings, type Settings, StartError } from '../backend/server/settings.ts'
 
@@ -11,7 +12,10 @@ async function lockEmbedded(settings: Settings): Promise<() => Promise<void>> {
   // The folder may be closed to this user, who then can't see the database in it.
   const unlock = existsSync(dataDir) && (await lockFolder(dataDir))
   if (unlock === null) throw new StartError('Stop the program first: it has the embedded database open.')
-  if (unlock && existsSync(databaseFolder(settings))) return unlock
+  if (unlock && existsSync(databaseFolder(settings))) {
+    refuseRoot(dataDir)
+    return unlock
+  }
   throw new StartError(`${dataDir} holds no database. Set DATA_DIR or DATABASE_URL as for npm start.`)
 }
 

@@ -6,7 +6,7 @@ import type { Database } from './database.ts'
 import { openEmbedded } from './embedded.ts'
 import { vacuumChangedTables } from './housekeeping.ts'
 import { isCollision } from './in-place.ts'
-import { refuseRoot, userName } from './owner.ts'
+import { userName } from './owner.ts'
 import { openOnceUp } from './remote.ts'
 import { hasRoom, isDiskFull, LEAST_ROOM } from './room.ts'
 import { ensureSchema, NewerSchema, RowsDontFit, schemaScript } from './schema.ts'
@@ -164,7 +164,7 @@ async function inFolder(folder: string, tell: Tell, script: string) {
     await rm(unfinishedFolder, { recursive: true, force: true })
     await (await openEmbedded(unfinishedFolder, MEMORY)).close()
     await rename(unfinishedFolder, folder)
-  } else refuseRoot(folder)
+  }
   let database: Database | undefined = await openWhole(folder)
   const copy = `${folder}.before-update`
   let hasCopy = false

@@ -1,12 +1,11 @@
 import { execFileSync } from 'node:child_process'
-import { chownSync, cpSync, mkdtempSync, readdirSync, rmSync } from 'node:fs'
+import { chmodSync, chownSync, cpSync, mkdtempSync, readdirSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { emptyFolder } from '../../testing/prepare.ts'
-import { readSettings } from '../settings.ts'
 import { lockFolder } from './lock.ts'
-import { openDatabase } from './open-database.ts'
+import { refuseRoot } from './owner.ts'
 
 const SERVICE = 65534
 
@@ -36,14 +35,13 @@ test.skipIf(process.getuid?.() !== 0)(
       }).trim()
     }
 
-    await expect(openDatabase(readSettings({ DATA_DIR: folder }), () => {})).rejects.toThrow(
-      /belongs to the user .*chown -R/,
-    )
+    expect(() => refuseRoot(folder)).toThrow(/belongs to the user .*chown -R/)
     const unlock = await lockFolder(folder)
     expect(start()).toBe('in use')
     await unlock?.()
     const control = join(folder, 'database/global/pg_control')
     chownSync(control, 0, 0)
+    chmodSync(control, 0o600)
     expect(start()).toMatch(new RegExp(`may not change .*${control}.*chown -R`))
   },
 )

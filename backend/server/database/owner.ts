@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process'
-import { statSync } from 'node:fs'
+import { mkdtempSync, rmdirSync, statSync } from 'node:fs'
 import { userInfo } from 'node:os'
-import { dirname } from 'node:path'
+import { join } from 'node:path'
 import { StartError } from '../settings.ts'
 
 /** By number where the system has no name for a user, as in some containers. */
@@ -20,8 +20,16 @@ export function belongsToAnother(folder: string, uid = statSync(folder).uid): St
   )
 }
 
-/** Root may write anywhere, but what it adds to another user's database keeps that user out. */
-export function refuseRoot(database: string): void {
-  const { uid } = statSync(database)
-  if (process.getuid?.() === 0 && uid !== 0) throw belongsToAnother(dirname(database), uid)
+/**
+ * For commands beside the program. Root may write anywhere, but what it adds to another user's database keeps that user, as
+ * whom the program runs, out of it.
+ */
+export function refuseRoot(dataDir: string): void {
+  const { uid } = statSync(dataDir)
+  if (process.getuid?.() !== 0 || uid === 0) return
+  // Some mounted folders give all files to one user, whoever writes them.
+  const written = mkdtempSync(join(dataDir, '.owner-'))
+  const author = statSync(written).uid
+  rmdirSync(written)
+  if (author !== uid) throw belongsToAnother(dataDir, uid)
 }
