@@ -596,7 +596,9 @@ begin
     'subject', format('%s now looks after %s', app.agency_name(a), new.store_name),
     'text', jsonb_build_array(format(
       'Your store is now with %s. From now on, sign in at the address that the button opens, and ask them when you need help. Your password stays as it is, and so do your products, orders, customers and staff.',
-      app.agency_name(a))),
+      app.agency_name(a)) || case when exists (select from app.secrets where name like '%\_oauth\_tokens\_' || new.id)
+        then ' What you connected to other services, such as QuickBooks, stops. Connect it again under Integrations, if they offer it there.'
+        else '' end),
     'button', jsonb_build_object('label', 'Open your store', 'url', '/dashboard')), store => new.id)
   from agencies a where a.id = new.agency_id and old.agency_id is null;
   perform app.equip_client_custom_fields(new.agency_id, new.id);

@@ -12,6 +12,7 @@ import { authenticateClient } from '../connect/clients.ts'
 import { appOf } from '../oauth/connection.ts'
 import { keepTokens } from '../oauth/tokens.ts'
 import { signatureOf } from '../payments/signature.ts'
+import { storeSecret } from '../vault.ts'
 
 const backend = await openTestBackend()
 afterAll(() => backend.close())
@@ -259,6 +260,7 @@ test('a store that was there before joins the agency that had invited its owner,
   const invitation = { email: owner?.email, kind: 'client', client_id: client?.id }
   expect((await agency.manage('invite', invitation)).status).toBe(200)
 
+  await storeSecret(backend, `quickbooks_oauth_tokens_${shop.id}`, '{}')
   await query('update stores set agency_id = $2 where id = $1', shop.id, agency.id)
   await query(
     `with customer as (insert into customers (store_id, name) values ($1, 'School') returning id),
@@ -276,6 +278,7 @@ test('a store that was there before joins the agency that had invited its owner,
   await runJobs(backend)
   const mail = backend.mails.find(({ subject }) => subject === 'Studio now looks after Bookshop')
   expect(mail).toMatchObject({ to: owner?.email, text: expect.stringContaining(agency.host) })
+  expect(mail?.text).toContain('such as QuickBooks, stops')
 })
 
 test('a default app is installed for new clients and called with the secret that a mailed link shows once', async () => {
