@@ -828,6 +828,8 @@ test('the next customer gets a reward that was declined; a failed detection drop
   await expect(page.getByRole('table', { name: 'Products' })).toBeVisible()
   await scan(page, '6001000000002')
   await expect(cart(page)).toContainText('KSh 1,000.00')
+  // The connection is gone for a moment.
+  await page.route('**/campaigns?*&id=eq.*', (route) => route.abort(), { times: 1 })
   await page.keyboard.press('Enter')
   const cash = page.getByLabel('Cash Amount')
   await expect(cash).toHaveValue('900.00')

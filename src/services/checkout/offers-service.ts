@@ -1,4 +1,5 @@
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
+import { isNetworkError } from '@/foundation/backend/backend-errors'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { type CartItem, cartSubtotal } from '@/services/checkout/cart'
 import {
@@ -39,7 +40,15 @@ export async function getEligibleAutomationRules(
 }
 
 async function keep<Offer>(offers: Offer[], holds: (offer: Offer) => Promise<boolean>): Promise<Offer[]> {
-  const answers = await Promise.all(offers.map((offer) => holds(offer).catch(() => false)))
+  const answers = await Promise.all(
+    offers.map((offer) =>
+      holds(offer).catch((error: unknown) => {
+        // The customer would pay the full price because the connection was gone for a moment.
+        if (isNetworkError(error)) throw error
+        return false
+      }),
+    ),
+  )
   return offers.filter((_, index) => answers[index])
 }
 

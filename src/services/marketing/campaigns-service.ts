@@ -1,5 +1,5 @@
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
-import { getErrorMessage } from '@/foundation/backend/backend-errors'
+import { getErrorMessage, isNetworkError } from '@/foundation/backend/backend-errors'
 import { EdgeFunctionError, invokeEdgeFunction } from '@/foundation/backend/edge-functions'
 import { filterProduction } from '@/foundation/backend/production'
 import type { NewRow, Row, RowChanges } from '@/foundation/backend/records'
@@ -159,7 +159,7 @@ export async function validateCampaignBudget(
   const noBudget = { valid: false, availableBudget: 0, budgetSpent: 0, budgetRemaining: 0 }
   try {
     await setStoreContext(storeId)
-    const { data: campaign } = await campaignsOf(storeId).eq('id', campaignId).maybeSingle()
+    const campaign = unwrap(await campaignsOf(storeId).eq('id', campaignId).maybeSingle())
     if (!campaign) return { ...noBudget, message: 'Campaign not found' }
     const budgetRemaining = remainingBudget(campaign)
     const answer = (valid: boolean, message: string): CampaignBudgetCheck => ({
@@ -173,7 +173,8 @@ export async function validateCampaignBudget(
     return amount <= budgetRemaining
       ? answer(true, 'Budget available')
       : answer(false, `Insufficient budget. Available: ${budgetRemaining}, Requested: ${amount}`)
-  } catch {
+  } catch (error) {
+    if (isNetworkError(error)) throw error
     return { ...noBudget, message: 'Error validating budget' }
   }
 }

@@ -72,11 +72,9 @@ export function useOffers(checkoutKey: string, cart: CartItem[], selectedCustome
         console.error('Error detecting eligible offers:', error)
         throw error
       }),
-    // The client repeats failed reads itself; twice that would leave a cashier without connection in the dark.
     {
       placeholderData: keepPreviousData,
       gcTime: 0,
-      retry: false,
       // As with the totals: other offers would change a sale that is resent after its answer got lost.
       refetchOnReconnect: ({ state }) => state.status === 'error',
     },
