@@ -213,9 +213,14 @@ export function OrderList({ actions }: { actions: OrderActions }) {
               />
             </Field>
             {(filters.fromDate || filters.toDate) && (
-              <Button variant="ghost" onClick={() => setFilters({ fromDate: '', toDate: '' })}>
-                Clear dates
-              </Button>
+              <>
+                <Button variant="ghost" onClick={() => setFilters({ fromDate: '', toDate: '' })}>
+                  Clear dates
+                </Button>
+                <p className="text-ink-soft text-sm">
+                  By the day of ordering. For what is due on a day, search for it, as in “Feb 14”.
+                </p>
+              </>
             )}
           </div>
         </ListToolbar>

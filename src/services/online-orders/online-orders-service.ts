@@ -189,7 +189,8 @@ export const OnlineOrdersService = {
   },
 }
 
-const SEARCHED = ['order_number', 'customer_name', 'customer_email']
+/** Orders for a chosen day name it, as in "Feb 14, 2027, 10:00 AM". */
+const SEARCHED = ['order_number', 'customer_name', 'customer_email', 'estimated_delivery']
 
 async function getOrdersPage(storeId: string, { filters, from, to }: PageRequest<OrderFilters>) {
   await requireStoreContext(storeId)

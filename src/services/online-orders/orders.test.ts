@@ -707,9 +707,10 @@ test('the search narrows the list and not its figures; the filters narrow both',
   const { store, id } = await openOrder()
   await orders.create({ total_amount: 5, created_at: '2020-03-01T23:59:59.5Z' }, store)
   await orders.update(id, { payment_status: 'paid' }, store)
-  await backend.database.query(`update online_orders set customer_name = 'Ada K (50%), Ltd' where id = $1`, [
-    id,
-  ])
+  await backend.database.query(
+    `update online_orders set customer_name = 'Ada K (50%), Ltd', estimated_delivery = 'Feb 14, 2027, 10:00 AM' where id = $1`,
+    [id],
+  )
   const read = async (changes: object) => {
     const filters = {
       search: '',
@@ -725,6 +726,7 @@ test('the search narrows the list and not its figures; the filters narrow both',
     return [page.total, stats.total, stats.paid_revenue]
   }
   expect(await read({ search: ' ADA k (50%), ', orderStatus: 'pending' })).toEqual([1, 2, 116])
+  expect(await read({ search: 'feb 14' })).toEqual([1, 2, 116])
   expect(await read({ fromDate: '2020-03-01', toDate: '2020-03-01' })).toEqual([1, 1, 0])
   expect(await orders.getOrderAnalytics('2020-01-01', '2999-01-01', store)).toMatchObject({
     totalRevenue: 121,
