@@ -13,7 +13,7 @@ import { moveFiles } from '../backend/server/storage/move-files.ts'
 async function moveDatabase(settings: Settings): Promise<void> {
   const noDatabase = new StartError(`${settings.dataDir} holds no database to move.`)
   if (!existsSync(databaseFolder(settings))) throw noDatabase
-  refuseRoot(settings.dataDir)
+  refuseRoot(databaseFolder(settings))
   const from = await openDatabase({ ...settings, databaseUrl: null }, console.log)
   const to = await openDatabase(settings, console.log)
   try {

@@ -13,7 +13,7 @@ async function lockEmbedded(settings: Settings): Promise<() => Promise<void>> {
   const unlock = existsSync(dataDir) && (await lockFolder(dataDir))
   if (unlock === null) throw new StartError('Stop the program first: it has the embedded database open.')
   if (unlock && existsSync(databaseFolder(settings))) {
-    refuseRoot(dataDir)
+    refuseRoot(databaseFolder(settings))
     return unlock
   }
   throw new StartError(`${dataDir} holds no database. Set DATA_DIR or DATABASE_URL as for npm start.`)

@@ -421,7 +421,7 @@ test('the confirmation lists the items, says where they change hands, and leads 
   expect(await shipped(collected)).toMatchObject({
     subject: expect.stringMatching(/is ready for pickup$/),
     text: expect.stringMatching(
-      /is ready for pickup\.[\s\S]+Pickup at: 12 Moi Ave, Nairobi, 0711 000\nOpen: daily, \w+ \d+ \w+ closed/,
+      /is ready for pickup\.[\s\S]+Pickup at: 12 Moi Ave, Nairobi, 0711 000\nOpen: usual hours, \w+ \d+ \w+ closed/,
     ),
   })
   expect(await shipped(delivered)).toMatchObject({

@@ -97,7 +97,7 @@ create function app.opening_hours(store uuid) returns text language sql stable s
   )
   select coalesce(hours || exceptions.text, hours) from week, exceptions, coalesce(week.text, case
     when exceptions.text <> '' and not exists (select from store_operating_hours where store_id = store and is_active)
-      then 'daily' end) hours
+      then 'usual hours' end) hours
 $$;
 
 /** Where and when a store hands over what is picked up. A city or phone number alone is no address. */

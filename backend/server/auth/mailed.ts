@@ -136,7 +136,8 @@ async function enter(
     const account = await accountByEmail(inside, email)
     const metadata = { ...Object(detail.metadata) }
     if (!account) return addAccount(inside, { email, passwordHash: null, metadata, confirmed: true })
-    await confirmAddress(inside, account.id)
+    // A mail filter may have opened the link, and the old password counts until a new one is chosen.
+    if (method !== 'recovery') await confirmAddress(inside, account.id)
     return account.id
   })
   return openSession(backend, id, method)

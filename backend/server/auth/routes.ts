@@ -12,6 +12,7 @@ import {
   accountByEmail,
   accountById,
   addAccount,
+  confirmAddress,
   describeAccount,
   parseEmail,
 } from './accounts.ts'
@@ -76,6 +77,7 @@ async function updateAccount(
     )
     if (!session) throw new SessionEnded()
     if (passwordHash) {
+      if (session.method === 'recovery') await confirmAddress(inside, account.id, passwordHash)
       await endSessions(inside, account.id, sessionId, session.method === 'recovery' ? 'global' : 'others')
       await inside.query(`delete from auth.codes where purpose = 'recovery' and subject = $1`, [
         account.email,

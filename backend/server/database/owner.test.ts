@@ -35,7 +35,7 @@ test.skipIf(process.getuid?.() !== 0)(
       }).trim()
     }
 
-    expect(() => refuseRoot(folder)).toThrow(/belongs to the user .*chown -R/)
+    expect(() => refuseRoot(join(folder, 'database'))).toThrow(/belongs to the user .*chown -R/)
     const unlock = await lockFolder(folder)
     expect(start()).toBe('in use')
     await unlock?.()

@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process'
 import { mkdtempSync, rmdirSync, statSync } from 'node:fs'
 import { userInfo } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { StartError } from '../settings.ts'
 
 /** By number where the system has no name for a user, as in some containers. */
@@ -24,12 +24,12 @@ export function belongsToAnother(folder: string, uid = statSync(folder).uid): St
  * For commands beside the program. Root may write anywhere, but what it adds to another user's database keeps that user, as
  * whom the program runs, out of it.
  */
-export function refuseRoot(dataDir: string): void {
-  const { uid } = statSync(dataDir)
+export function refuseRoot(database: string): void {
+  const { uid } = statSync(database)
   if (process.getuid?.() !== 0 || uid === 0) return
   // Some mounted folders give all files to one user, whoever writes them.
-  const written = mkdtempSync(join(dataDir, '.owner-'))
+  const written = mkdtempSync(join(dirname(database), '.owner-'))
   const author = statSync(written).uid
   rmdirSync(written)
-  if (author !== uid) throw belongsToAnother(dataDir, uid)
+  if (author === 0) throw belongsToAnother(dirname(database), uid)
 }

@@ -35,7 +35,7 @@ test.each([
   [3, mug(), { cart: [mug({ quantity: 3 })] }],
   [4, mug(), NO_MORE],
   [4, undefined, { cart: [mug({ quantity: 4 })] }],
-  [1.5, mug(), { refusal: 'Not changed: Mug is sold in whole units. Price what you weigh per 100 g' }],
+  [1.5, mug(), { refusal: 'Not changed: Mug is sold in whole units. Price what you weigh per 10 or 100 g' }],
 ])('setting a quantity of %f', (quantity, row, expected) => {
   expect(setQuantity([mug()], 'mug', quantity, row)).toEqual(expected)
 })

@@ -124,7 +124,7 @@ export function setQuantity(
 ): CartChange {
   if (!Number.isInteger(quantity))
     return {
-      refusal: `Not changed: ${row?.name ?? 'it'} is sold in whole units. Price what you weigh per 100 g`,
+      refusal: `Not changed: ${row?.name ?? 'it'} is sold in whole units. Price what you weigh per 10 or 100 g`,
     }
   if (quantity <= 0) return { cart: cart.filter(({ variant_id }) => variant_id !== variantId) }
   if (row && quantity > row.stock) return noMoreThan(row, row.stock)

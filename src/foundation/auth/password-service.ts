@@ -101,9 +101,13 @@ export async function resetPassword(newPassword: string): Promise<PasswordResult
     const updateResponse = await recovery?.updateUser({ password: newPassword })
     if (!updateResponse) return refusal
     if (updateResponse.error) return failure(updateResponse.error, refusal.error)
-    // The account's other sessions have ended too. With no user stored, that isn't taken for an expiry.
-    removeLocal('user', 'session')
-    await backendClient.forgetSession()
+    // Somebody else may be selling in another tab.
+    const { session } = (await backendClient.auth.getSession()).data
+    if (session?.user.id === updateResponse.data.user?.id) {
+      // The account's other sessions have ended too. With no user stored, that isn't taken for an expiry.
+      removeLocal('user', 'session')
+      await backendClient.forgetSession()
+    }
     forgetLinkSession()
     return { success: true }
   } catch {

@@ -5,7 +5,7 @@ export const catalogSyncTopics = (platform: string) => [
     body: `"Add source" offers two ways to bring products in.
 • A feed URL is read on a timer. It is one-way: ${platform} never writes back to it.
 • Connect Shopify keeps stock in step both ways in real time and posts the accounting for you. We recommend it for Shopify sellers.
-Neither copies pictures: your products show them from there. Before you close that shop, upload them here in each product.`,
+Neither copies pictures: your products show them from there. Before you close that shop, upload them here in each product, and delete the old ones.`,
   },
   {
     id: 'two-way',

@@ -82,7 +82,7 @@ export function ProductStockFields({ form, storeId, product }: ProductStockField
             hint={
               product
                 ? 'A lower count is booked as a loss, but within an hour of a delivery as less delivered; a higher one as found again, or delivered if it is more than was lost. So take off what went bad, and save, before you add new goods. To stop selling it online for a day, hide it there, and keep its count.'
-                : 'For what is made to order, such as coffee, enter about a day’s sales. For what you sell by weight, enter price, cost and stock per 100 g: the till sells whole units.'
+                : 'For what is made to order, such as coffee, enter a busy day’s sales: cashiers can’t add any. For what you sell by weight, enter price, cost and stock per 100 g, or per 10 g, as the till sells whole units.'
             }
             required
             min={0}

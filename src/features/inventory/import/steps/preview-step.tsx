@@ -381,7 +381,8 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
     () => (file ? unusedColumns(file, importing.state.mappings, importing.state.customFields) : []),
     [file, importing.state.mappings, importing.state.customFields],
   )
-  const hosts = pictureHosts(rows)
+  const importedRows = rows.filter((row) => selection.has(row.number) && fateOf(row, actions) !== 'skip')
+  const hosts = pictureHosts(importedRows)
   const repeated = namesakes(rows)
   const apart = namesApart(rows)
   const hasRoundedCodes = rows.some(({ problem, shortened }) => problem && Object.keys(shortened).length > 0)
@@ -435,7 +436,7 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
       )}
       {hosts.length > 0 && (
         <Notice tone="warning" title="Pictures are not copied">
-          {`Your products show them from ${firstOf(hosts)}. Before you close your shop there, upload them here in each product, or they disappear.`}
+          {`Your products show them from ${firstOf(hosts)}. Before you close your shop there, upload them here in each product and delete the old ones, or they disappear.`}
         </Notice>
       )}
       {pricedOnline.length > 0 && (

@@ -80,7 +80,7 @@ export function UploadStep({ categories, busy, onFile }: UploadStepProps) {
           </Help>
           <Help lead="Goods sold by weight">
             {' '}
-            need the price, cost and stock per 100 g, as the till sells whole units.
+            need the price, cost and stock per 100 g, or per 10 g, as the till sells whole units.
           </Help>
           <Help lead="Numbers">
             {' '}
