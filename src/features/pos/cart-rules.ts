@@ -9,9 +9,6 @@ export const atCurrentPrices = (cart: CartItem[], byVariant: ReadonlyMap<string,
     return price === line.price ? line : { ...line, price }
   })
 
-/** To whoever has sold-out goods in hand. */
-export const KEPT_ONLINE = 'An online order may keep it. Until that is paid, a manager can cancel it.'
-
 /** The cart after a change, or why it stays as it was. */
 export type CartChange = { cart: CartItem[]; refusal?: undefined } | { refusal: string }
 

@@ -25,7 +25,14 @@ export function MessageBanner({ message }: { message: Message | null }) {
           )}
           <span className="line-clamp-2 min-w-0 leading-4">{message.title}</span>
           {message.description && (
-            <span className="ml-auto shrink-0 font-normal tabular-nums">{message.description}</span>
+            <span
+              className={cn(
+                'ml-auto shrink-0 font-normal tabular-nums',
+                message.tone === 'danger' && 'max-sm:hidden',
+              )}
+            >
+              {message.description}
+            </span>
           )}
         </p>
       )}

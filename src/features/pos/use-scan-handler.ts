@@ -5,7 +5,7 @@ import { describeUnsoldCode } from '@/services/products/barcode-units'
 import { getProductsByBarcode } from '@/services/products/product-lookup'
 import type { TillProduct } from '@/services/products/till-products'
 import { useProductChoice } from '@/shared/products/use-product-choice'
-import { type CartAddition, KEPT_ONLINE } from './cart-rules'
+import type { CartAddition } from './cart-rules'
 import { findBySku, indexOf } from './product-index'
 import { findInOtherLetters } from './unit-search'
 import type { Message } from './use-message'
@@ -35,7 +35,7 @@ export function useScanHandler(
   async function addScanned(found: TillProduct, code: string) {
     // The cashier has it in hand: a delivery may have come in since the catalogue was loaded.
     const stock = found.stock || (await catalogue.readStock([found]))?.get(found.variant_id)
-    if (!stock) return fail(`Product out of stock: ${found.name}`, KEPT_ONLINE)
+    if (!stock) return fail(`Product out of stock: ${found.name}`, 'Perhaps kept for an online order')
     const row = { ...found, stock }
     const addition = await onAddToCart(row, code)
     if (addition === 'added') {

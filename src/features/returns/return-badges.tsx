@@ -26,6 +26,8 @@ export const RETURN_CONDITIONS: { value: string; label: string; look?: Look }[] 
   { value: 'expired', label: 'Expired' },
 ]
 
+export const isRepairable = (condition: string | null) => condition === 'damaged' || condition === 'defective'
+
 /** Under an item that can't be sold as it is. */
 export const RepairNote = () => (
   <p className="text-pretty text-ink-soft text-xs">

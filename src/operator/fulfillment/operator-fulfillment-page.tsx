@@ -36,7 +36,7 @@ const badgeOf = (order: FulfillmentQueueRow) =>
   isCalledOff(order) ? (
     <StatusBadge tone="danger">refunded: don’t ship</StatusBadge>
   ) : isPartlyCalledOff(order) ? (
-    <StatusBadge tone="warning">partly refunded: ask the merchant</StatusBadge>
+    <StatusBadge tone="warning">partly refunded: ask</StatusBadge>
   ) : (
     <StatusBadge tone={FULFILLMENT_QUEUE_STATUSES.find(({ value }) => value === order.order_status)?.tone}>
       {order.order_status}

@@ -37,7 +37,7 @@ export function OrderConfirmation({
                 #{order.order_number}
               </a>
             </span>
-            {formatKes(order.total_amount)}
+            <span className="shrink-0">{formatKes(order.total_amount)}</span>
           </li>
         ))}
       </ul>

@@ -18,7 +18,7 @@ const HINTS: [categories: RegExp, hint: ReactNode][] = [
       when they are sold. Record what you pay for either in a category named “Goods for Resale”, or it counts
       twice. Materials for anything else, such as food for catering or cloth for work to order, belong in one
       named “Materials”, or they never count. Pay off what Accounts Payable shows, such as an opening balance
-      or deliveries that a feed or Shopify counted in, in a category of that name instead.
+      or deliveries that a product feed or Shopify counted in, in a category of that name instead.
     </>,
   ],
   [

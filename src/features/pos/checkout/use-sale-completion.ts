@@ -24,7 +24,7 @@ import {
   type TenderedSale,
   useSaleMemory,
 } from '../cart-memory'
-import { giftsInStock, holdsUnit, KEPT_ONLINE, unitsIn, withoutUnits } from '../cart-rules'
+import { giftsInStock, holdsUnit, unitsIn, withoutUnits } from '../cart-rules'
 import { NEW_SALE, type NewSaleState } from '../navigation-state'
 import { useNamedUnits, withSoldUnits } from '../unscanned-units'
 import { useCatalogueChanges } from '../use-products'
@@ -32,7 +32,8 @@ import { useCatalogueChanges } from '../use-products'
 /** An unresponsive printer must not block the next sale. */
 const PRINT_TIMEOUT_MS = 10_000
 
-const OUT_OF_STOCK = `This sale could not be completed: one of the items no longer has enough stock. ${KEPT_ONLINE}`
+const OUT_OF_STOCK =
+  'This sale could not be completed: one of the items no longer has enough stock. An online order may keep it. Until that is paid, a manager can cancel it.'
 
 const GIFT_OUT_OF_STOCK = 'This sale could not be completed: a free item is out of stock.'
 

@@ -3,7 +3,7 @@ export const PRICING_CONFIGURATION_NOTES = [
   {
     id: 'rules-vs-products',
     title: 'Rules vs. product prices',
-    body: `A rule is a discount plus the conditions under which it applies. It targets every product, a category or products you choose. It changes online prices only: the till charges the price in the inventory. Lower that one too, and both come off online.
+    body: `A rule is a discount plus the conditions under which it applies. It targets every product, a category or products you choose. It changes online prices only: the till charges the price in the inventory. Lower that one too, and online shoppers get both reductions.
 The products tab shows each base price and the final price after the product's own P1 rule. To see the highest-priority matching rule of any level, choose a shopper under "Preview as…". Editing a price on a row creates or updates a rule for that product alone; if you open a wider rule from there, the editor tells you.`,
   },
   {

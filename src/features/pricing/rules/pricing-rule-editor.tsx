@@ -38,7 +38,7 @@ function statusLine({ isActive, startDate, endDate }: RuleFields) {
 
 function reachOf({ rule, product, selection }: EditorSubject) {
   const till =
-    'It changes online prices only: the till charges the price in the inventory. Lower that one too, and both come off online.'
+    'It changes online prices only: the till charges the price in the inventory. Lower that one too, and online shoppers get both reductions.'
   if (selection) return `Applying to: ${formatCount(selection.length, 'selected product')}. ${till}`
   if (rule || product) return till
   return `Applying to: all products. To discount only some, choose them under Products first. ${till}`

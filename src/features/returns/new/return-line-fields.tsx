@@ -6,8 +6,14 @@ import { ProductPicture } from '@/shared/products/product-picture'
 import { Button } from '@/ui/button'
 import { CheckboxList } from '@/ui/checkbox-list'
 import { IconButton } from '@/ui/icon-button'
-import { RETURN_CONDITIONS, RepairNote } from '../return-badges'
-import { lineAmount, mustChooseUnits, type ReturnForm, type ReturnFormLine } from './return-form'
+import { isRepairable, RETURN_CONDITIONS, RepairNote } from '../return-badges'
+import {
+  isComingBack,
+  lineAmount,
+  mustChooseUnits,
+  type ReturnForm,
+  type ReturnFormLine,
+} from './return-form'
 
 interface ReturnLineFieldsProps {
   form: ReturnForm
@@ -77,7 +83,7 @@ export function ReturnLineFields({
         {figure('Unit price', sold.unit_price)}
         {figure('Subtotal', lineAmount(line))}
       </div>
-      {line.condition !== 'sellable' && <RepairNote />}
+      {isRepairable(line.condition) && isComingBack(line) && <RepairNote />}
       {mustChooseUnits(line) && (
         <ControlField form={form} name={`items.${index}.unit_codes`} label="Which units came back?">
           {({ value, onValueChange }) => (

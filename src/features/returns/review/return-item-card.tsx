@@ -10,7 +10,7 @@ import { cn } from '@/ui/cn'
 import { Dialog } from '@/ui/dialog'
 import { Select } from '@/ui/select'
 import { usePromptDialog } from '@/ui/use-prompt-dialog'
-import { ConditionBadge, RETURN_CONDITIONS, RepairNote } from '../return-badges'
+import { ConditionBadge, isRepairable, RETURN_CONDITIONS, RepairNote } from '../return-badges'
 import { approveReturnItems, rejectReturnItem, setReturnItemCondition } from '../return-decisions-service'
 import type { ReturnItemView } from '../returns-service'
 
@@ -130,7 +130,7 @@ export function ReturnItemCard({ item, isActionable, isOffered }: ReturnItemCard
             {canChangeCondition && (
               <Select
                 aria-label={`Condition of ${item.product_name}`}
-                className="w-28"
+                className="w-32"
                 size="sm"
                 savesAtOnce
                 options={RETURN_CONDITIONS}
@@ -173,7 +173,7 @@ export function ReturnItemCard({ item, isActionable, isOffered }: ReturnItemCard
           the others off the stock once the return is completed.
         </p>
       )}
-      {Boolean(item.quantity_returned) && !isRejected && item.condition !== 'sellable' && <RepairNote />}
+      {Boolean(item.quantity_returned) && !isRejected && isRepairable(item.condition) && <RepairNote />}
       {isRejected && item.rejection_reason && (
         <p className="text-danger-ink">Rejected: {item.rejection_reason}</p>
       )}

@@ -436,7 +436,7 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
       )}
       {hosts.length > 0 && (
         <Notice tone="warning" title="Pictures are not copied">
-          {`Your products show them from ${firstOf(hosts)}. Before you close your shop there, upload them here in each product and delete the old ones, or they disappear.`}
+          {`Your products show them from ${firstOf(hosts)}. If that site removes them, they disappear here. Before that, upload them in each product and delete the old ones.`}
         </Notice>
       )}
       {pricedOnline.length > 0 && (
