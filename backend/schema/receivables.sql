@@ -254,8 +254,8 @@ begin
   else
     number := 1 + coalesce((
       select substring(reference_number from '[0-9]+$')::numeric from collections
-      -- Other references, such as a phone's IMEI or "Job 15/2027", are no invoice numbers.
-      where store_id = store and deleted_at is null and reference_number ~ '^[^0-9]*[0-9]{1,9}$'
+      -- Other references, such as a phone's IMEI, "PO 4711" or "Job 15/2027", are no invoice numbers.
+      where store_id = store and deleted_at is null and reference_number ~ '^([^0-9]*-)?[0-9]{1,7}$'
       order by created_at desc nulls last limit 1), 0);
   end if;
   loop

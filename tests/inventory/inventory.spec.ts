@@ -128,6 +128,11 @@ test('a delivery is counted in by scanning one product after the other', async (
   await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click()
   await scan(page, '6001000000002')
   await expect(lines(page)).toHaveText([/Mug/])
+  await search.fill('jar')
+  await button(page, 'Edit Jar').click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click()
+  await scan(page, '6001000000002')
+  await expect(lines(page)).toHaveText([/Mug/])
 })
 
 test('a cashier looks and exports in all four formats, and is offered nothing that writes', async ({

@@ -56,9 +56,10 @@ const FIRST_VIEW: CatalogueView = {
  */
 function keepScanning(event: MouseEvent): void {
   const field = document.activeElement
-  const isSearch = field instanceof HTMLInputElement && field.matches('[role=searchbox]')
-  const isPressed = event.target instanceof Element && event.target.closest('button, li, tr')
-  if (isSearch && isPressed && /^\d{8,}$/.test(field.value.trim())) event.preventDefault()
+  if (!(field instanceof HTMLInputElement && field.matches('[role=searchbox]')) || !field.value.trim()) return
+  // Beside a word, the text of a row can be marked and copied.
+  const pressed = /^(?=.*\d)\S+$/.test(field.value.trim()) ? 'button, li, tr' : 'button'
+  if (event.target instanceof Element && event.target.closest(pressed)) event.preventDefault()
 }
 
 function Inventory({ storeId }: { storeId: string }) {

@@ -288,7 +288,8 @@ test('invoice numbers are drawn once each', async () => {
   const id = randomUUID()
   expect([await reference({ id }), await reference({ id })]).toEqual(['INV-00001', 'INV-00001'])
   await save({ reference_number: 'KC-00041' })
-  for (const reference_number of ['352099001234018', 'Job 15/2027']) await save({ reference_number })
+  for (const reference_number of ['352099001234018', 'PO 4711', 'Job 15/2027'])
+    await save({ reference_number })
   expect(await reference()).toBe('INV-00042')
 
   await sql(`insert into invoice_settings (store_id, prefix, next_number) values ($1, 'KC', 40)`)
