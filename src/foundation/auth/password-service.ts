@@ -101,13 +101,10 @@ export async function resetPassword(newPassword: string): Promise<PasswordResult
     const updateResponse = await recovery?.updateUser({ password: newPassword })
     if (!updateResponse) return refusal
     if (updateResponse.error) return failure(updateResponse.error, refusal.error)
-    // Somebody else may be selling in another tab.
-    const { session } = (await backendClient.auth.getSession()).data
-    if (session?.user.id === updateResponse.data.user?.id) {
-      // The account's other sessions have ended too. With no user stored, that isn't taken for an expiry.
-      removeLocal('user', 'session')
-      await backendClient.forgetSession()
-    }
+    // The account's other sessions have ended too. With no user stored, that isn't taken for an expiry. Nor does somebody else
+    // stay signed in here: whoever has reset a password signs in next.
+    removeLocal('user', 'session')
+    await backendClient.forgetSession()
     forgetLinkSession()
     return { success: true }
   } catch {
