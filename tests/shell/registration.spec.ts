@@ -53,6 +53,23 @@ async function mailedCode(email: string) {
   return (await mailTo(email)).text?.match(/\b\d{6}\b/)?.[0] ?? ''
 }
 
+test('what a new owner has filled in is still there when a phone drops the page for the mail', async ({
+  page,
+}) => {
+  const { code, email } = newcomer()
+  await fillDetails(page, email)
+  await fillStore(page, code)
+  await page.getByRole('button', { name: 'Verify Email & Create' }).click()
+  await expect(page.getByLabel('Verification Code')).toBeFocused()
+  page.on('dialog', (question) => question.accept())
+  await page.reload()
+  await expect(page.getByLabel('Email Address')).toHaveValue(email)
+  await expect(page.getByLabel('Password', { exact: true })).toHaveValue('')
+  await fillDetails(page, email)
+  await expect(page.getByLabel('Store Code')).toHaveValue(code)
+  await expect(page.getByLabel('Store currency')).toHaveText('KES — Kenyan Shilling')
+})
+
 test('an owner registers with the mailed code, gets a whole store, signs out and in again', async ({
   page,
 }) => {

@@ -9,6 +9,7 @@ import { isStoreCodeAvailable } from '@/foundation/store/store-code-service'
 import { useStoreValidation } from '@/foundation/store/use-store'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { confirmedEmailQuery } from '@/shared/sign-in/confirmed-email'
+import { forgetRegistration, keepRegistration, recallRegistration } from './kept-registration'
 import {
   type Account,
   accountSchema,
@@ -35,6 +36,7 @@ export function useRegistration() {
   const { branding } = useBranding()
   const ownStores = useStoreValidation()
   const navigate = useNavigate()
+  const [kept] = useState(recallRegistration)
   const [step, setStep] = useState<'account' | 'store' | 'confirm'>('account')
   /** The submitted values of both forms. */
   const [account, setAccount] = useState(BLANK_ACCOUNT)
@@ -75,7 +77,12 @@ export function useRegistration() {
     },
   })
   const createStore = (input: NewStore) =>
-    create.mutateAsync(input, { onSuccess: () => navigate('/dashboard-redirect') })
+    create.mutateAsync(input, {
+      onSuccess() {
+        forgetRegistration()
+        return navigate('/dashboard-redirect')
+      },
+    })
 
   const send = useAppMutation({
     mutationFn: ({ email, password }: Account) => sendSignupVerificationCode({ email, password }),
@@ -86,8 +93,13 @@ export function useRegistration() {
 
   const accountForm = useZodForm({
     schema: accountSchema(isOwnAccount, isSignedIn),
-    defaultValues: { ...BLANK_ACCOUNT, name: user?.name ?? '', email: user?.email ?? '' },
+    defaultValues: {
+      ...BLANK_ACCOUNT,
+      name: user?.name ?? kept.account?.name ?? '',
+      email: user?.email ?? kept.account?.email ?? '',
+    },
     onSubmit: (values) => {
+      keepRegistration({ account: { name: values.name, email: values.email } })
       setAccount(isSignedIn(values.email) ? { ...values, password: '' } : values)
       setStep('store')
     },
@@ -101,6 +113,7 @@ export function useRegistration() {
       return storeForm.setError('store_code', { message })
     }
     setStore(values)
+    keepRegistration({ store: values })
     if (isOwnAccount(account.email)) return createStore({ account, store: values })
     if (
       verifiedAccount?.account.email === account.email &&
@@ -111,7 +124,7 @@ export function useRegistration() {
   }
   const storeForm = useZodForm({
     schema: storeSchema(ownStores),
-    defaultValues: BLANK_STORE,
+    defaultValues: { ...BLANK_STORE, ...kept.store },
     onSubmit: submitStore,
   })
 
