@@ -218,7 +218,8 @@ export function OrderList({ actions }: { actions: OrderActions }) {
                   Clear dates
                 </Button>
                 <p className="text-ink-soft text-sm">
-                  By the day of ordering. For what is due on a day, search for it, as in “Feb 14”.
+                  By the day of ordering. For what is due on a day, clear the dates and search for it, as in
+                  “Feb 14”.
                 </p>
               </>
             )}

@@ -33,4 +33,11 @@ test('a refused article is still named when the next one is scanned some seconds
   expect(till?.message).toBeNull()
   await say('success', 'Added: Soap')
   expect(takeToasts()).toEqual([])
+
+  await say('danger', 'Not found')
+  await say('danger', 'Out of stock')
+  await pass(13)
+  expect(till?.message?.title).toBe('Out of stock')
+  await pass(2)
+  expect(till?.message).toBeNull()
 })

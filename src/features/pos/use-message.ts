@@ -4,6 +4,9 @@ import { toast, withdrawToasts } from '@/ui/toast'
 /** A refusal stays longer: the scanner's tone is the same, and most people look up only after the next article. */
 const SHOWN_MS = { success: 3000, danger: 6000 }
 
+/** On a phone, the toast with the refusal before covers the next one. */
+const COVERED_MS = 8000
+
 export interface Message {
   tone: 'success' | 'danger'
   title: string
@@ -24,10 +27,13 @@ export function useMessage() {
   const [message, setMessage] = useState<Message | null>(null)
   const isOpen = useRef(false)
   const unreadRefusal = useRef<Message>(null)
+  const coveredMs = useRef(0)
   const keepRefusal = useCallback((next?: Message) => {
     const refusal = unreadRefusal.current
     const isSaidAgain = refusal?.title === next?.title && refusal?.description === next?.description
-    if (refusal && !isSaidAgain) toToast(refusal)
+    const isReplaced = refusal && !isSaidAgain
+    if (isReplaced) toToast(refusal)
+    coveredMs.current = isReplaced && next?.tone === 'danger' ? COVERED_MS : 0
     unreadRefusal.current = next?.tone === 'danger' ? next : null
   }, [])
   // Before what was scanned while the till was loading is answered for.
@@ -52,7 +58,7 @@ export function useMessage() {
     const timer = setTimeout(() => {
       unreadRefusal.current = null
       setMessage(null)
-    }, SHOWN_MS[message.tone])
+    }, coveredMs.current + SHOWN_MS[message.tone])
     return () => clearTimeout(timer)
   }, [message])
   return { message, showMessage, isOpen }

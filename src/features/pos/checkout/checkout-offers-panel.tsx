@@ -143,14 +143,6 @@ export function CheckoutOffersPanel({ offers, totals, disabled }: CheckoutOffers
         <Skeleton className="h-5 w-2/3" />
       ) : (
         <>
-          {offers.offersFailed && (
-            <p className="flex items-center justify-between gap-3 text-danger-ink">
-              The offers could not be loaded.
-              <Button size="sm" onClick={offers.retryOffers}>
-                Try again
-              </Button>
-            </p>
-          )}
           {giftCards.length > 0 && (
             <section className={cn('rounded-lg border p-3', judgement)}>
               <h3 className="mb-2 font-medium text-ink text-sm">

@@ -188,6 +188,12 @@ export function PaymentColumn({ ref, checkout, onLeave, className }: PaymentColu
         <Tender checkout={checkout} />
       </div>
       <footer className="sticky -bottom-4 rounded-b-xl border-line border-t bg-surface px-4 pt-3 pb-[calc(1rem+var(--safe-bottom))] sm:-bottom-6">
+        {checkout.offersFailed && !checkout.isFixed && (
+          // In view on a phone, too: the total may be too high.
+          <div className="mb-3">
+            <Failure title="The offers could not be loaded." onRetry={checkout.retryOffers} />
+          </div>
+        )}
         <dl
           className="mb-3 flex flex-row-reverse flex-wrap items-end justify-between gap-x-4 tabular-nums"
           aria-live="polite"
