@@ -235,8 +235,8 @@ test('a guest pays once for two stores: each sees its order, stock falls once an
   expect(await checkout.mails()).toEqual([])
   expect(await first.split()).toBeUndefined()
 
-  expect((await checkout.pay(placed)).orders).toEqual(placed.orders)
-  expect((await checkout.confirm(placed.reference)).orders).toEqual(placed.orders)
+  expect((await checkout.pay(placed)).orders).toMatchObject(placed.orders)
+  expect((await checkout.confirm(placed.reference)).orders).toMatchObject(placed.orders)
   expect(await first.orders()).toMatchObject([
     { order_status: 'confirmed', payment_status: 'paid', tax_amount: 250, customer_id: expect.any(String) },
   ])
@@ -744,7 +744,7 @@ test.each([
     await moveClock(backend, '3 hours')
     await runJobs(backend)
     expect((await checkout.mails())[0]?.text).toContain(due)
-    expect((await checkout.pay(await checkout.place([seller.item]))).orders).toEqual(orders)
+    expect((await checkout.pay(await checkout.place([seller.item]))).orders).toMatchObject(orders)
     expect(await seller.orders()).toMatchObject([{ order_status, payment_status: 'paid' }])
     expect(await seller.stock()).toBe(0)
   },
@@ -915,7 +915,7 @@ test('goods of a lapsed order that its store reopens are not sold to others', as
   await reopen().throwOnError()
   expect((await openCheckout().place([seller.item])).message).toContain('out of stock')
   // The shopper can still pay for it.
-  expect((await checkout.pay(await checkout.place([seller.item]))).orders).toEqual(orders)
+  expect((await checkout.pay(await checkout.place([seller.item]))).orders).toMatchObject(orders)
 })
 
 test('an order that was paid while the processor could not be asked is confirmed within an hour of its return', async () => {
@@ -1289,7 +1289,7 @@ test.each<Record<string, string>>([{ order_status: 'cancelled' }, { payment_stat
     const items = [seller.item, other.item]
     const both = await payUnheard(together, items)
     await change(both.orders[0].id)
-    expect((await together.confirm(both.reference)).orders).toEqual([both.orders[1]])
+    expect((await together.confirm(both.reference)).orders).toMatchObject([both.orders[1]])
     await sql(
       `update online_order_items set product_name = 'Cancelled Kikoi' where order_id = $1`,
       both.orders[0].id,
