@@ -187,9 +187,11 @@ test('Back and links ask before they drop what is typed', async ({ page }) => {
   await page.getByRole('button', { name: 'Quick Add' }).click()
   const name = page.getByRole('dialog').getByLabel('Product Name')
   await name.fill('Morning Mug')
-  await answer(false, goBack)
-  await answer(false, goBack)
-  await expect(page).toHaveURL('/inventory')
+  for (const _ of [1, 2]) {
+    await answer(false, goBack)
+    // Only then has the browser returned to where it was.
+    await expect(page).toHaveURL('/inventory')
+  }
   await expect(name).toHaveValue('Morning Mug')
   await answer(true, goBack)
   await expect(page).toHaveURL('/dashboard')
