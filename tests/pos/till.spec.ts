@@ -209,6 +209,8 @@ test('a scan whose answer is lost is not taken for a sold unit, and a late one c
   await expect(page.getByRole('table', { name: 'Products' })).toBeVisible()
   await scan(page, '6001000000001')
   await expect(cart(page)).toContainText('KSh 100.00')
+  // With no route left, the next request could pass unseen while the browser goes back to holding them.
+  await page.route(/find_unit_for_sale/, (route) => route.fallback())
   await page.route(/find_unit_for_sale/, (route) => route.abort(), { times: 1 })
   await scan(page, 'IMEI-01')
   await expect(page.getByText('Failed to process barcode')).toBeVisible()
