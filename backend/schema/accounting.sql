@@ -419,12 +419,29 @@ begin
   end if;
 end $$;
 
+/** Refuses a retry with other contents than those of the entry that was posted under its id. */
+create function app.require_same_entry(entry journal_entries, header jsonb, lines jsonb) returns void
+language plpgsql stable set search_path = public as $$
+begin
+  if (entry.entry_date, entry.reference_type, entry.description, coalesce(entry.reference_id, ''))
+      is distinct from ((header ->> 'entry_date')::date, header ->> 'reference_type', header ->> 'description',
+        coalesce(header ->> 'reference_id', ''))
+    or (select jsonb_agg(l order by l) from
+      jsonb_to_recordset(lines) l (account_id uuid, description text, debit_amount numeric, credit_amount numeric))
+      is distinct from (select jsonb_agg(l order by l) from (select account_id, description, debit_amount, credit_amount
+        from journal_entry_lines where journal_entry_id = entry.id) l) then
+    raise exception 'The books already have this entry as you first sent it, %. Pressing “Create Entry” again adds a second one.',
+      entry.entry_number;
+  end if;
+end $$;
+
 /** A bookkeeper's form makes the entry's id, so a retry returns the entry that the first request posted. */
 create function create_journal_entry(p_store_id uuid, p_header jsonb, p_lines jsonb) returns uuid
 language plpgsql security definer set search_path = public as $$
 declare
   kind text := p_header ->> 'reference_type';
   entry uuid := p_header ->> 'id';
+  earlier journal_entries;
   author text;
   sold_on date;
 begin
@@ -438,7 +455,11 @@ begin
     p_header := p_header - '{id,created_by,entry_date}'::text[];
   elsif entry is not null then
     perform pg_advisory_xact_lock(hashtextextended(entry::text, 0));
-    if exists (select from journal_entries where id = entry and store_id = p_store_id) then return entry; end if;
+    select * into earlier from journal_entries where id = entry and store_id = p_store_id;
+    if found then
+      perform app.require_same_entry(earlier, p_header, p_lines);
+      return entry;
+    end if;
   end if;
   if kind in ('SALE', 'SALE_COGS', 'ONLINE_ORDER', 'ONLINE_ORDER_COGS') then
     sold_on := app.day_to_correct(p_store_id, app.day_sold(p_store_id, kind, p_header ->> 'reference_id'));

@@ -124,14 +124,14 @@ describe('a journal entry', () => {
     expect(sum('credit_balance')).toBeCloseTo(157.2)
   })
 
-  test('sent again under its id is posted once', async () => {
-    const enter = () =>
+  test('sent again under its id is posted once, and says so if it was changed meanwhile', async () => {
+    const enter = (amount = 5) =>
       post(
         'MANUAL',
         null,
         [
-          ['6001', 5, 0],
-          ['1001', 0, 5],
+          ['6001', amount, 0],
+          ['1001', 0, amount],
         ],
         owner,
         { id: '7d0c2a52-5a0e-4a53-9d61-0f8f3b1c9e11' },
@@ -139,6 +139,7 @@ describe('a journal entry', () => {
     const first = await enter()
     const before = await written()
     expect((await enter()).data).toBe(first.data)
+    expect((await enter(6)).error?.message).toContain('The books already have this entry')
     expect(await written()).toEqual(before)
   })
 

@@ -11,6 +11,7 @@ import {
   test,
 } from '../support/fixtures.ts'
 import { holdRequests } from '../support/held-requests.ts'
+import { loseNextResponse } from '../support/lost-response.ts'
 import { expectBooks, receiptText } from '../support/shop.ts'
 
 const SALE_LINES = { 1001: 97.2, 4003: 10, 4001: -100, 2101: -7.2 }
@@ -128,6 +129,33 @@ test('the ledger tells the day of an entry from that of its posting', async ({ p
     .throwOnError()
   await signIn(page, store, '/accounting?tab=general-ledger')
   await expect(row(page, 'Miscellaneous Expense')).toContainText(/Dec 31, 2025\s*Posted/)
+})
+
+test('an entry corrected after a lost answer is not posted twice unasked', async ({ page }) => {
+  const store = await openStore()
+  await signIn(page, store, '/accounting?tab=journal-entries')
+  await press(page, 'Write your first entry')
+  await page.getByPlaceholder('Describe the journal entry...').fill('Rent')
+  const enter = async (amount: string) => {
+    for (const [at, side] of ['Debit', 'Credit'].entries())
+      await page
+        .getByRole('group', { name: `Line ${at + 1}` })
+        .getByLabel(side)
+        .fill(amount)
+    await press(page, 'Create Entry')
+  }
+  for (const at of [1, 2])
+    await page
+      .getByRole('group', { name: `Line ${at}` })
+      .getByLabel('Account')
+      .selectOption({ index: at })
+  await loseNextResponse(page, '**/rpc/create_journal_entry')
+  await enter('30')
+  await expect(page.getByText('No answer from the server')).toBeVisible()
+  await enter('300')
+  await expect(page.getByText('The books already have this entry')).toBeVisible()
+  const { data } = await store.client.from('journal_entries').select('total_debit').throwOnError()
+  expect(data).toEqual([{ total_debit: 30 }])
 })
 
 test('a failed posting shows on the queue and is retried there', async ({ page }) => {

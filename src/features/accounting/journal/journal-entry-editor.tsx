@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { Plus, Trash2 } from 'lucide-react'
 import { useEffect } from 'react'
 import { useFieldArray, useWatch } from 'react-hook-form'
+import { isUnanswered } from '@/foundation/backend/backend-errors'
 import { useB2BEnabled } from '@/foundation/deployment/use-b2b-enabled'
 import { roundToCents } from '@/foundation/money/money'
 import { useCurrency } from '@/foundation/money/use-currency'
@@ -65,10 +66,14 @@ export function JournalEntryEditor({ isOpen, onClose, onSuccess }: JournalEntryE
   const retry = useRetryKey()
   const post = useStoreMutation({
     mutationFn: (storeId, entry: ManualEntry) =>
-      postJournalEntryAtomic(storeId, ...toPosting(entry, retry.keyFor(JSON.stringify(entry)))),
+      postJournalEntryAtomic(storeId, ...toPosting(entry, retry.keyFor('entry'))),
     invalidates: [BOOKS],
     successToast: successToast('Journal entry created successfully'),
     errorToast: bookingFailure('Failed to create journal entry'),
+    // Whoever was told that the first try had arrived may still want a second entry.
+    onError: (error) => {
+      if (!isUnanswered(error)) retry.renew()
+    },
   })
   const form: ZodForm<ManualEntryDraft, ManualEntry> = useZodForm({
     schema: manualEntrySchema,
