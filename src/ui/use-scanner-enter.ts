@@ -33,7 +33,8 @@ export function useScannerEnter({ submits = false, onStrayCode }: Options = {}) 
   const burst = useRef<FieldBurst>(null)
   return (event: KeyboardEvent) => {
     const { key, target, timeStamp } = event
-    const field = target instanceof HTMLInputElement ? target : null
+    const isText = target instanceof HTMLTextAreaElement && target.dataset.noCode !== undefined
+    const field = isText || target instanceof HTMLInputElement ? target : null
     const last = burst.current
     const gap = last ? timeStamp - last.lastKeyAt : Number.POSITIVE_INFINITY
     if (key.length === 1) {

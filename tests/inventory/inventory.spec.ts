@@ -198,6 +198,24 @@ test.describe('on a phone', () => {
   })
 })
 
+test('a scan on Bulk Edit joins no count and no name', async ({ page }) => {
+  const store = await openStore()
+  await shelve(store, [{ name: 'Lamp', price: 20 }])
+  await signIn(page, store, '/inventory/bulk-edit')
+  const stock = page.getByLabel('Stock of Lamp')
+  await stock.click()
+  await page.keyboard.type('15', { delay: 120 })
+  await scan(page, '4006381333931')
+  await expect(page.getByText('Scans find no products here')).toBeVisible()
+  await page.keyboard.type('12', { delay: 120 })
+  await expect(stock).toHaveValue('15')
+
+  const name = page.getByLabel('Name of Lamp')
+  await name.click()
+  await scan(page, '4006381333931')
+  await expect(name).toHaveValue('Lamp')
+})
+
 test('a long list renders the rows in view, and hundreds on paper, which says how many it leaves out', async ({
   page,
 }) => {

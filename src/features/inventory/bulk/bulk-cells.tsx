@@ -60,6 +60,7 @@ export function NameCell({ label, isInvalid, onChange, className, ...rest }: Nam
       rows={1}
       aria-label={label}
       aria-invalid={isInvalid}
+      data-no-code
       // It leads to the next line of the grid. Pasted line breaks become spaces.
       onKeyDown={(event) => event.key === 'Enter' && event.preventDefault()}
       onValueChange={(typed) => onChange(typed.replace(/\s*\n\s*/g, ' '))}

@@ -2,6 +2,7 @@ import { useQueryClient } from '@tanstack/react-query'
 import { ArrowLeft, Save } from 'lucide-react'
 import { useDeferredValue, useMemo, useReducer, useState } from 'react'
 import { useNavigate } from 'react-router'
+import { useBarcodeScanner } from '@/devices/use-barcode-scanner'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
 import { formatCount } from '@/foundation/text/plural'
@@ -17,6 +18,7 @@ import { BACK_LINK, PageHeader } from '@/ui/page-header'
 import { PageSkeleton } from '@/ui/page-skeleton'
 import { SearchField } from '@/ui/search-field'
 import { SearchableSelect } from '@/ui/searchable-select'
+import { toast } from '@/ui/toast'
 import { Toolbar } from '@/ui/toolbar'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { useLeaveGuard } from '@/ui/use-leave-guard'
@@ -106,6 +108,20 @@ function BulkEditor({ storeId, items, categories, subcategories }: BulkEditorPro
   const changedCount = state.stored.size
   useUnsavedChangesGuard(changedCount > 0)
   useLeaveGuard(changedCount > 0 && progress === null)
+
+  // Without changes, a scan begins a sale.
+  useBarcodeScanner({
+    enabled: changedCount > 0,
+    onScan() {
+      // A count typed next is meant for what was scanned, and would join the number that had the focus.
+      if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+      toast({
+        title: 'Scans find no products here',
+        description: 'Click the number that you want to change, then type.',
+        variant: 'destructive',
+      })
+    },
+  })
 
   const leavePage = async () => {
     const isSure =

@@ -1,6 +1,7 @@
 import { type Dispatch, type KeyboardEvent, useCallback, useState } from 'react'
 import { cn } from '@/ui/cn'
 import { TableHeading } from '@/ui/table'
+import { useScannerEnter } from '@/ui/use-scanner-enter'
 import { VirtualRows } from '@/ui/virtual-rows'
 import { type BulkChoices, NAME_COLUMN, PICTURE_COLUMN } from './bulk-line'
 import { type BulkProductGroup, type BulkVariantRow, problemOf } from './bulk-products'
@@ -65,6 +66,7 @@ export interface BulkGridProps {
 export function BulkGrid({ groups, state, dispatch, storeId, isSaving, choices }: BulkGridProps) {
   const [scroller, setScroller] = useState<HTMLElement | null>(null)
   const [expanded, setExpanded] = useState<ReadonlySet<string>>(new Set())
+  const onScannerKey = useScannerEnter()
   const { uploadingKey, onPickImage, chooser } = useRowImages(storeId, dispatch)
   const onToggleExpand = useCallback(
     (productId: string) =>
@@ -92,7 +94,10 @@ export function BulkGrid({ groups, state, dispatch, storeId, isSaving, choices }
       <table
         aria-label="Products"
         aria-rowcount={lines.length + 1}
-        onKeyDown={moveBetweenLines}
+        onKeyDown={(event) => {
+          onScannerKey(event)
+          moveBetweenLines(event)
+        }}
         className="w-full min-w-[1240px] table-fixed border-separate border-spacing-0 text-left text-sm [&_input]:text-ellipsis [&_:where(input,textarea,select,button[role=combobox])]:border-transparent [&_:where(input,textarea,select,button[role=combobox])]:bg-transparent"
       >
         <colgroup>

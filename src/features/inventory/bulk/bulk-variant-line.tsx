@@ -3,7 +3,6 @@ import { cn } from '@/ui/cn'
 import { Input } from '@/ui/input'
 import type { SelectOption } from '@/ui/searchable-select'
 import { TableCell } from '@/ui/table'
-import { useScannerEnter } from '@/ui/use-scanner-enter'
 import { ImageCell, NameCell, NumberCell, StockCell } from './bulk-cells'
 import { CELL, CHANGED, CONDITION_VALUES, type LineProps, NAME_COLUMN, PICTURE_COLUMN } from './bulk-line'
 import { type BulkVariantRow, problemWith } from './bulk-products'
@@ -94,13 +93,11 @@ interface VariantCellsProps {
 export function VariantCells({ productId, variant, stockNow, name, dispatch }: VariantCellsProps) {
   const change = (changes: Partial<BulkVariantRow>) =>
     dispatch(changeVariant(productId, variant.variant_id, changes))
-  const onKeyDown = useScannerEnter()
   return (
     <>
       <TableCell className={CELL}>
         <Input
           data-code
-          onKeyDown={onKeyDown}
           size="sm"
           aria-label={`SKU of ${name}`}
           aria-invalid={problemWith('sku', variant.sku) !== null}

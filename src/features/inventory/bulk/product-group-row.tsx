@@ -92,6 +92,7 @@ export const ProductGroupRow = memo(function ProductGroupRow(props: ProductGroup
       </TableCell>
       <TableCell className={CELL}>
         <Input
+          data-no-code
           size="sm"
           aria-label={`Brand of ${name}`}
           placeholder="—"
