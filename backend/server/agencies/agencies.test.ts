@@ -491,6 +491,8 @@ test('a custom domain is active only when its DNS records are in place', async (
   expect(await holder()).toEqual([agency.id])
   await check()
   expect(await holder()).toEqual([])
+  const news = backend.mails.filter(({ subject }) => subject.startsWith('app.north.example no longer'))
+  expect(news.map(({ to }) => to)).toEqual([agency.owner.email])
   await domains({ action: 'add', host: 'app.north.example' }, rival)
   const [claim] = await backend.database.query<{ proof: string }>(
     `select dcv_records #>> '{0,value}' as proof from agency_domains where host = 'app.north.example' and agency_id = $1`,

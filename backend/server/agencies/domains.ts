@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import dns from 'node:dns/promises'
 import type { Backend } from '../backend.ts'
+import type { Queries } from '../database/database.ts'
 import { HttpError } from '../edge-function.ts'
 import { agencySuffix, isReservedHost } from './hosts.ts'
 
@@ -79,6 +80,22 @@ async function activeHolder({ database }: Backend, host: string): Promise<Domain
   return holder
 }
 
+const tellOfLoss = (database: Queries, { id, host }: Domain) =>
+  database.query(
+    `select app.mail_agency(agency_id, 'branding', $2::text::jsonb) from agency_domains where id = $1`,
+    [
+      id,
+      JSON.stringify({
+        subject: `${host} no longer leads to your platform`,
+        text: [
+          'Its DNS records have changed, so your merchants and their customers can’t reach you there. Your included address still works, and links in mails no longer name this one.',
+          'Add the DNS records that your Domains page shows again. The domain is checked every ten minutes.',
+        ],
+        button: { label: 'Open Domains', url: '/agency/domains' },
+      }),
+    ],
+  )
+
 /**
  * A domain becomes active once its TXT record proves control and the host leads here. People then tidy the TXT record
  * away, so it stays active while it leads here, until another agency proves control (`isContested`).
@@ -98,13 +115,18 @@ async function checkDomain(
     if (holder) await checkDomain(backend, holder, target, true)
   }
   await backend.database.transaction(async (inside) => {
-    await inside.query('select from agency_domains where host = $1 order by id for update', [domain.host])
+    const stored = await inside.query<{ id: string; status: string }>(
+      'select id, status from agency_domains where host = $1 order by id for update',
+      [domain.host],
+    )
     await inside.query(
       `update agency_domains d set status = case when $2 = 'active' and exists (
          select from agency_domains where host = d.host and status = 'active' and id <> d.id) then 'verifying' else $2 end
        where id = $1`,
       [domain.id, status],
     )
+    const wasActive = stored.some((row) => row.id === domain.id && row.status === 'active')
+    if (wasActive && status !== 'active') await tellOfLoss(inside, domain)
   })
 }
 
