@@ -1162,7 +1162,7 @@ select app.callable('write_product_rows');
 comment on function write_product_rows is
   '{({ product_id: string; variant_ids: string[]; refused_fields: string[]; error?: undefined } | { error: { message: string; code: string; details: string } })[]}';
 
-/** Changes the stock and threshold of one variant, each where it is given. */
+/** Changes the stock and threshold of one variant, each where it is given. `to_pack` is on the shelf, but not in the stock. */
 create function change_variant_stock(p_store_id uuid, p_variant_id uuid, p_changes jsonb, p_save_key uuid default null) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
@@ -1185,11 +1185,12 @@ begin
       from jsonb_array_elements(stock_changes) one));
     perform app.end_save(p_store_id, p_save_key, '[]');
   end if;
-  return jsonb_build_object('tracking', (select to_jsonb(t) from inventory_tracking t where t.variant_id = variant.id));
+  return jsonb_build_object('tracking', (select to_jsonb(t) from inventory_tracking t where t.variant_id = variant.id),
+    'to_pack', app.units_to_pack(variant.id));
 end $$;
 select app.callable('change_variant_stock');
 comment on function change_variant_stock is
-  '{{ tracking: { variant_id: string; store_id: string; stock: number; threshold: number } }}';
+  '{{ tracking: { variant_id: string; store_id: string; stock: number; threshold: number }; to_pack: number }}';
 
 -- == media ==
 

@@ -32,9 +32,15 @@ export function useCatalogueChanges({
         now.map((one) => (one.variant_id === item.variant_id ? { ...one, stock: stock ?? 0 } : one)),
       )
     },
-    successToast: ({ stock }, { delta }) => ({
+    successToast: ({ stock, to_pack }, { delta }) => ({
       title: 'Stock Updated',
-      description: `Stock ${delta > 0 ? 'increased' : 'decreased'} by 1. New stock: ${stock}`,
+      description: [
+        `Stock ${delta > 0 ? 'increased' : 'decreased'} by 1. New stock: ${stock}`,
+        // Whoever sees it on the shelf beside a stock of 0 may take it for one that was missed.
+        ...(delta > 0 && to_pack > 0
+          ? [`That leaves out ${to_pack} on the shelf for online orders. Press − if you counted it.`]
+          : []),
+      ].join('. '),
     }),
     errorToast: { title: 'Error', description: 'Failed to update stock. Please try again.' },
   })

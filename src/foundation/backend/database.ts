@@ -1642,7 +1642,7 @@ export interface Database {
       broadcast_save: { Args: { p_agency_id: string | null; p_preset: string | null; p_audience: string | null; p_subject: string | null; p_body: string | null; p_type_label?: string | null; p_filter?: Json | null; p_id?: string | null; p_new_id?: string | null }; Returns: string }
       calculate_delivery_fee: { Args: { store_id_param: string | null; user_lat: number | null; user_lng: number | null; order_total: number | null }; Returns: { fee: number; reason: string; distance_meters: number; deliverable: boolean } }
       caller_has_store_permission: { Args: { p_store_id: string | null; p_permission: string | null }; Returns: boolean }
-      change_variant_stock: { Args: { p_store_id: string | null; p_variant_id: string | null; p_changes: Json | null; p_save_key?: string | null }; Returns: { tracking: { variant_id: string; store_id: string; stock: number; threshold: number } } }
+      change_variant_stock: { Args: { p_store_id: string | null; p_variant_id: string | null; p_changes: Json | null; p_save_key?: string | null }; Returns: { tracking: { variant_id: string; store_id: string; stock: number; threshold: number }; to_pack: number } }
       check_store_is_open: { Args: { store_id_param: string | null; check_time_param?: string | null }; Returns: { is_open: boolean; is_online_enabled: boolean; can_accept_orders: boolean; next_open_time: string | null; message: string } }
       clear_shopper_cart: { Args: { p_store_id?: string | null }; Returns: undefined }
       close_operator_sessions: { Args: { p_user_id?: string | null }; Returns: undefined }

@@ -277,9 +277,9 @@ export async function updateInventoryTracking(
   change: StockChange,
   storeId: string,
   saveKey?: string,
-): Promise<InventoryTracking> {
+): Promise<InventoryTracking & { to_pack: number }> {
   await setStoreContext(storeId)
-  const { tracking } = unwrap(
+  const { tracking, to_pack } = unwrap(
     await backendClient.rpc('change_variant_stock', {
       p_store_id: storeId,
       p_variant_id: variantId,
@@ -289,7 +289,7 @@ export async function updateInventoryTracking(
     `Error changing the stock of variant ${variantId}:`,
   )
   await refreshProductCatalog(storeId)
-  return tracking
+  return { ...tracking, to_pack }
 }
 
 /** It can be restored for 90 days. */

@@ -218,6 +218,8 @@ test('what is sold while new sizes take a product’s place is pointed out befor
 test('goods of online orders are on the shelf, but not for sale, whether they are paid for or not', async () => {
   await createProduct({ name: 'Mug' }, { sku: 'MUG', price: 9, cost_price: 1, stock: 12 }, shop.id)
   const moveTo = await orderTwo()
+  const threshold = await updateInventoryTracking((await mug()).variant_id, { threshold: 1 }, shop.id)
+  expect(threshold).toMatchObject({ stock: 10, to_pack: 2 })
   const save = await EDITORS['the product editor']()
   let saving = Promise.resolve()
   await act(async () => {
