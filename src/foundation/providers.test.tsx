@@ -110,7 +110,7 @@ async function openPage(at = '/users?tab=all') {
 const password = 'Difference1'
 const as = (name: string) => ({ email: `${name}@shop.test`, password })
 const toastTexts = () => takeToasts().map(({ title, description }) => `${title}: ${description}`)
-const stored = () => Object.keys(localStorage).filter((key) => !key.includes('backend_session'))
+const stored = () => Object.keys(localStorage).filter((key) => !/backend_session|last_store/.test(key))
 
 beforeAll(async () => {
   const business = { role: 'owner', business_currency: 'KES' }
@@ -186,6 +186,13 @@ test('an owner signs in, switches between two stores and signs out, leaving noth
   expect(stored()).toEqual([kept])
   expect([auth.user, store.currentStore, store.stores]).toEqual([null, null, []])
   expect(appQueryClient.getQueryCache().getAll()).toEqual([])
+
+  // The shop's computer stays that shop's.
+  await signIn('ada')
+  await vi.waitFor(() => expect(store.currentStore?.id).toBe(other.id))
+  await auth.logout()
+  await vi.waitFor(() => expect(path).toBe('/login'))
+  takeToasts()
 
   await signIn('bob')
   await vi.waitFor(() => expect(store.stores.map(({ store_code }) => store_code)).toEqual(['BOBBOB']))

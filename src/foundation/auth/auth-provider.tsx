@@ -285,7 +285,9 @@ function createSessionKeeper({
         removeLocal('session')
         change({ isLoading: true })
         await signOutSession().catch(() => undefined)
-        clearLocal((key) => key.startsWith(`store-registration-qr-settings-${userId}-`))
+        clearLocal(
+          (key) => key.endsWith(':last_store') || key.startsWith(`store-registration-qr-settings-${userId}-`),
+        )
         leaveForSignIn()
         toast({ title: 'Logged out', description: 'You have been successfully logged out.' })
         signingOut = false

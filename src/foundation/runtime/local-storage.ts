@@ -7,6 +7,7 @@ export type LocalName =
   | 'current_store'
   | 'current_store_data'
   | 'all_stores_data'
+  | 'last_store'
   | 'currency'
   | 'onboarding_state'
   | 'branding'

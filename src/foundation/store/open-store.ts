@@ -49,6 +49,8 @@ export const readOpenStoreId = (): string | null => readOwnTab()?.id ?? readLoca
 
 function rememberForNewTabs(store: Store): void {
   writeLocal('current_store', store.id)
+  // Stays after a sign-out: a shop's till is that shop's, also for those who work in another one, too.
+  writeLocal('last_store', store.id)
   writeLocal('current_store_data', JSON.stringify(store))
 }
 

@@ -65,7 +65,7 @@ function createStoreKeeper(show: (state: StoreState) => void) {
     show(state)
   }
 
-  /** Where no store is open, it opens the one used last, else the preferred one, else the first. */
+  /** Where no store is open, it opens the one last used in this browser, else the preferred one, else the first. */
   async function load(user: AuthUser | undefined, preferredId?: string | null) {
     const mine = Symbol('load')
     running = mine
@@ -78,7 +78,10 @@ function createStoreKeeper(show: (state: StoreState) => void) {
       const currentStore =
         (before
           ? withId(stores, before.id)
-          : (withId(stores, readOpenStoreId()) ?? withId(stores, preferredId) ?? stores[0])) ?? null
+          : (withId(stores, readOpenStoreId()) ??
+            withId(stores, readLocal('last_store')) ??
+            withId(stores, preferredId) ??
+            stores[0])) ?? null
       if (currentStore) (before ? refreshOpenStore : rememberOpenStore)(currentStore)
       else forgetOpenStore()
       change({ stores, currentStore, lostStore: currentStore ? null : before, error: null })
