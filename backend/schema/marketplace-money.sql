@@ -791,7 +791,8 @@ select o.id, o.order_number, s.store_name, o.customer_name, o.total_amount, app.
   o.tracking_number, o.created_at, coalesce(o.order_status, 'pending') as order_status,
   o.payment_status is not distinct from 'refunded' as is_refunded,
   o.payment_status is not distinct from 'partially_refunded' as is_partly_refunded,
-  o.fulfillment_method is not distinct from 'pickup' as is_pickup
+  o.fulfillment_method is not distinct from 'pickup' as is_pickup,
+  coalesce(o.shipping_amount - coalesce(o.small_order_fee, 0), 0) as delivery_fee
 from online_orders o join stores s on s.id = o.store_id
 where s.fulfillment_mode = 'operator' and o.environment = 'production' and not exists (
   select from app.checkout_orders l join app.shop_checkouts c on c.id = l.checkout_id
@@ -801,13 +802,13 @@ where s.fulfillment_mode = 'operator' and o.environment = 'production' and not e
 create function marketplace_operator_fulfillment_queue(p_status text default null) returns table (
   order_id uuid, order_number text, merchant_name text, customer_name text, total_amount numeric, currency text,
   order_status text, tracking_number text, is_refunded boolean, is_partly_refunded boolean,
-  is_pickup boolean
+  is_pickup boolean, delivery_fee numeric
 ) language plpgsql stable security definer set search_path = public as $$
 begin
   perform app.require_operator('money_movement');
   return query
   select o.id, o.order_number, o.store_name, o.customer_name, o.total_amount, o.currency, o.order_status,
-    o.tracking_number, o.is_refunded, o.is_partly_refunded, o.is_pickup
+    o.tracking_number, o.is_refunded, o.is_partly_refunded, o.is_pickup, o.delivery_fee
   from app.operator_fulfilled_orders o where p_status is null or o.order_status = p_status
   order by case when o.order_status not in ('delivered', 'cancelled') then o.created_at end, o.created_at desc, o.id;
 end $$;
@@ -815,7 +816,7 @@ select app.callable('marketplace_operator_fulfillment_queue');
 comment on function marketplace_operator_fulfillment_queue is '{{
   order_id: string; order_number: string; merchant_name: string; customer_name: string | null; total_amount: number
   currency: string; order_status: string; tracking_number: string | null; is_refunded: boolean
-  is_partly_refunded: boolean; is_pickup: boolean
+  is_partly_refunded: boolean; is_pickup: boolean; delivery_fee: number
 }[]}';
 
 /** How many orders wait in each status that has a next step. */

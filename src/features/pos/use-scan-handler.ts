@@ -35,7 +35,11 @@ export function useScanHandler(
   async function addScanned(found: TillProduct, code: string) {
     // The cashier has it in hand: a delivery may have come in since the catalogue was loaded.
     const stock = found.stock || (await catalogue.readStock([found]))?.get(found.variant_id)
-    if (!stock) return fail(`Product out of stock: ${found.name}`, 'Perhaps kept for an online order')
+    if (!stock)
+      return fail(
+        `Product out of stock: ${found.name}`,
+        'Kept for an online order, or miscounted: see Inventory',
+      )
     const row = { ...found, stock }
     const addition = await onAddToCart(row, code)
     if (addition === 'added') {

@@ -1941,7 +1941,7 @@ export interface Database {
       marketplace_operator_fulfillment_queue: { Args: { p_status?: string | null }; Returns: {
   order_id: string; order_number: string; merchant_name: string; customer_name: string | null; total_amount: number
   currency: string; order_status: string; tracking_number: string | null; is_refunded: boolean
-  is_partly_refunded: boolean; is_pickup: boolean
+  is_partly_refunded: boolean; is_pickup: boolean; delivery_fee: number
 }[] }
       marketplace_order_details: { Args: { p_order_id: string | null }; Returns: {
   order_number: string; merchant_name: string; created_at: string; customer_name: string | null

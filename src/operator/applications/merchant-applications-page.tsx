@@ -77,7 +77,7 @@ function MerchantApplicationCard({ app }: { app: MerchantApplication }) {
       {isChoosing && (
         <Dialog
           title="Approve — set fulfillment mode"
-          description="Approve as operator-fulfilled (the platform ships their orders) or as merchant-fulfilled (they ship their own orders — the default)."
+          description="Approve as operator-fulfilled (the platform ships their orders) or as merchant-fulfilled (they ship their own orders — the default). Delivery fees are paid out to the merchant in both cases."
           onClose={() => setIsChoosing(false)}
           footer={
             <>

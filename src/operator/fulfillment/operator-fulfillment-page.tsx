@@ -62,7 +62,16 @@ const COLUMNS: DataListColumn<FulfillmentQueueRow>[] = [
     key: 'total',
     header: 'Total',
     numeric: true,
-    cell: (row) => formatAmount(row.total_amount, row.currency),
+    cell: (row) => (
+      <>
+        {formatAmount(row.total_amount, row.currency)}
+        {row.delivery_fee > 0 && (
+          <p className="text-ink-soft text-xs">
+            with {formatAmount(row.delivery_fee, row.currency)} for delivery
+          </p>
+        )}
+      </>
+    ),
   },
   {
     key: 'status',

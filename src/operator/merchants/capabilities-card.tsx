@@ -70,7 +70,8 @@ export function CapabilitiesCard({ store, disabled }: { store: Merchant; disable
               <strong>Merchant-fulfilled</strong> — the merchant ships each order themselves (the default).
               <br />
               <strong>Operator-fulfilled</strong> — the platform ships on the merchant's behalf: you drive
-              each order's status from the Fulfillment console.
+              each order's status from the Fulfillment console. Delivery fees are the merchant's all the same,
+              and paid out to them: take back what the courier costs you by an adjustment under Payouts.
             </p>
           </div>
           <Select

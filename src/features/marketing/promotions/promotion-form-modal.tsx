@@ -36,7 +36,7 @@ const CALCULATED = {
   },
   bogo: {
     lists: ['bogoRequiredProducts', 'bogoFreeProducts'],
-    note: 'Configure BOGO deals. The value and minimum purchase will be auto-calculated based on your selections. The till gives the free products once a sale, however many are bought, and only on top of the same product in the cart, which is paid for. They come in the size that is in the cart: beside a pack of six, another pack is free. For a free mug with a teapot, choose Bundle Deal, add both, and enter 0 as the price of the mug. For three at the price of two, choose it too, and enter the price of two for 3 of the product.',
+    note: 'Configure BOGO deals. The value and minimum purchase will be auto-calculated based on your selections. The till gives the free products once a sale, however many are bought, and only on top of the same product in the cart, which is paid for. They come in the size that is in the cart: beside a pack of six, another pack is free. For a free mug with a teapot, choose Bundle Deal, add both, and enter 0 as the price of the mug. Where customers bring all pieces to the till and each is scanned, choose it too: for two at the price of one, enter the price of one for 2 of the product, for three at the price of two that of two for 3.',
     value: 'Will be calculated from free products',
     minimum: 'Will be calculated from required products',
   },

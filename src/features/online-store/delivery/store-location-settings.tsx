@@ -262,7 +262,8 @@ function LocationForm({ stored }: { stored: StoreLocation }) {
               </p>
               <p>
                 Customers within this radius will see your store as available for delivery. You can adjust
-                this based on your delivery capabilities.
+                this based on your delivery capabilities. Those farther away can’t have anything delivered. To
+                send parcels to them, add a zone below that covers where they live, such as the whole country.
               </p>
             </div>
           </Card>
