@@ -366,6 +366,14 @@ test.each([
   expect((await catalogue()).map(({ stock }) => stock)).toEqual(stocks)
 })
 
+test('a shop that counts for itself gets no pieces from a feed that only says "in stock"', async () => {
+  const { sync, rows, catalogue } = await openStore({ field_ownership: { stock: 'merchant' } })
+  await sync('SKU,Name,Price,Stock\nA,Tea,5,5\nB,Mug,5,5')
+  await rows(`update inventory_tracking set stock = 0 where store_id = $1`)
+  await sync('SKU,Price,Availability\nA,5,in stock\nB,5,out of stock')
+  expect(await catalogue()).toMatchObject([{ stock: 0 }, { stock: 0 }])
+})
+
 test('a "Sales price" is the normal price where there is no other', async () => {
   const { sync, catalogue } = await openStore()
   await sync('SKU,Name,Sales Price,Quantity On Hand\nA,TV,"1.250",3\nB,Mug,"9,50",4\n')

@@ -97,8 +97,10 @@ function planVariant(plan: Plan, item: FeedItem, existing: Existing, rules: Impo
     existing.variantImported,
     rules,
   )
-  const keepsStock =
-    rules.sharesStock || existing.countsUnits || (item.isAvailabilityOnly && stock && existing.variant.stock)
+  // "In stock" isn't a count: it is news only where the feed decides, and there is none.
+  const isNoNews =
+    item.isAvailabilityOnly && (rules.owners.stock === 'merchant' || (stock && existing.variant.stock))
+  const keepsStock = rules.sharesStock || existing.countsUnits || isNoNews
   const levels = {
     ...(stock !== undefined && !keepsStock && { stock }),
     ...(threshold !== undefined && { threshold }),

@@ -79,6 +79,11 @@ export function PublishTab({ storeId }: { storeId: string }) {
                   </div>
                 )
               })}
+              <p className="text-ink-soft">
+                It has today’s online prices, lowered ones too, and no counts. A store that imports it sells
+                at these prices and has one piece of whatever is in stock here. If the other shop is yours,
+                too, first let “Me” decide on price and stock under Field Ownership there.
+              </p>
               <div className="flex flex-wrap items-center gap-2">
                 <p className="mr-auto text-ink-soft">
                   {token
