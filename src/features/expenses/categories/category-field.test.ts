@@ -11,8 +11,12 @@ test('whoever makes what they sell reads where materials belong, under the names
     'Fragrance oils',
     'Flour',
     'Groceries',
+    'Paper and toner',
+    'Spare parts',
+    'Office Supplies',
   ]) {
     expect(renderToStaticMarkup(hintFor(name)), name).toContain('or it counts twice')
   }
-  expect(hintFor('Office Supplies')).toBe(false)
+  for (const name of ['', 'Rent & Lease', 'Utilities', 'Marketing & Advertising', 'Displays & Merchandising'])
+    expect(hintFor(name), name).toBe(false)
 })

@@ -10,15 +10,20 @@ import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { Select } from '@/ui/select'
 
+/** Costs of running a shop. Whatever else a category is named after, such as paper or flour, may be what the store sells. */
+const OVERHEADS =
+  'rent|lease|utilit|electric|power|water|internet|phone|salar|wage|payroll|staff|labou?r|contract|freelanc|market|advert|promot|insuran|bank|fees?\\b|charge|interest|professional|account|legal|consult|travel|transport|fuel|parking|repair|maint|clean|secur|equipment|tools?\\b|machine|furnit|storage|handling|deliver|shipping|courier|postage|display|software|website|hosting|subscri|licen[cs]|permit|training|depreciat|tax|vat|gst|loan|payable|drawing|owner|personal|private|refund|discount|donat'
+const GOODS = new RegExp(`goods|inventory|stock|supplier|material|ingredient|^(?!.*(${OVERHEADS})).`, 'i')
+
 const HINTS: [categories: RegExp, hint: ReactNode][] = [
   [
-    /misc|goods|inventory|merchandise|purchase|stock|supplier|ingredient|material|wax|candle|fragrance|\bjars?\b|bottles?\b|fabric|yarn|soap|craft|food|drinks|baker|baking|flour|coffee|milk|meat|fish|vegetable|fruit|\beggs?\b|honey|grocer|butcher|\bfeed\b|seeds?\b|fertili[sz]er|\bhay\b|straw/i,
+    GOODS,
     <>
-      <strong>Goods in your inventory</strong>, and what you make them from, such as flour, count as a cost
-      when they are sold. Record what you pay for either in a category named “Goods for Resale”, or it counts
-      twice. Materials for anything else, such as food for catering or cloth for work to order, belong in one
-      named “Materials”, or they never count. Pay off what Accounts Payable shows, such as an opening balance
-      or deliveries that a product feed or Shopify counted in, in a category of that name instead.
+      <strong>Goods in your inventory</strong>, and what you make them from, such as flour or paper, count as
+      a cost when they are sold. Record what you pay for either in a category named “Goods for Resale”, or it
+      counts twice. Materials for anything else, such as food for catering or cloth for work to order, belong
+      in one named “Materials”, or they never count. Pay off what Accounts Payable shows, such as an opening
+      balance or deliveries that a product feed or Shopify counted in, in a category of that name instead.
     </>,
   ],
   [
