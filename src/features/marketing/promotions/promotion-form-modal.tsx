@@ -121,6 +121,10 @@ export function PromotionFormModal({ promotion, onSubmit, onClose }: PromotionFo
         label={`Value${suffix}`}
         readOnly={calculatedField !== null}
         placeholder={calculatedField?.value ?? 'e.g., 15% or 500'}
+        hint={
+          calculatedField === null &&
+          'Comes off the whole cart, whatever is in it. To lower the price of one product only, choose Bundle Deal with that product alone.'
+        }
         {...marked}
       />
       <MoneyField

@@ -110,7 +110,15 @@ export function UnitReceiver({ words, text, onTextChange, error, ...owner }: Uni
       ) : units.length === 0 ? (
         <p className="text-ink-soft text-sm">No barcodes scanned yet. Scan or enter barcodes to add stock.</p>
       ) : (
-        <UnitTable units={units} onRemove={removeScannedUnit} />
+        <>
+          {owner.variantId && (
+            <p className="text-ink-soft text-sm">
+              A piece that came before today counts as lost when you remove it. To correct its code, add the
+              right one first, then remove the wrong one.
+            </p>
+          )}
+          <UnitTable units={units} onRemove={removeScannedUnit} />
+        </>
       )}
     </div>
   )
