@@ -249,13 +249,15 @@ begin
   -- A store without settings has no row to lock.
   perform pg_advisory_xact_lock(hashtextextended('invoice number:' || store, 0));
   select * into settings from invoice_settings where store_id = store for update;
-  if settings.id is not null then
-    number := greatest(1, settings.next_number);
+  if settings.next_number > 0 then
+    number := settings.next_number;
   else
+    -- Settings that say nothing of numbers must not repeat those of an earlier program. A new prefix begins anew.
     number := 1 + coalesce((
       select substring(reference_number from '[0-9]+$')::numeric from collections
       -- Other references, such as a phone's IMEI, "PO 4711" or "Job 15/2027", are no invoice numbers.
       where store_id = store and deleted_at is null and reference_number ~ '^([^0-9]*-)?[0-9]{1,7}$'
+        and (coalesce(settings.prefix, '') in ('', 'INV') or starts_with(reference_number, settings.prefix || '-'))
       order by created_at desc nulls last limit 1), 0);
   end if;
   loop

@@ -80,7 +80,7 @@ export function TimeRestrictionFields({ form, noun, onEnable }: TimeRestrictionF
             name="timeZone"
             label="Timezone"
             className="col-span-2"
-            hint={`${noun} will only be active during specified times in this timezone`}
+            hint={`${noun} will only be active during specified times in this timezone. The time of payment counts, so let open tabs pay before it begins and ends.`}
             options={zones}
           />
           <ControlField

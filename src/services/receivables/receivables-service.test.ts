@@ -292,7 +292,10 @@ test('invoice numbers are drawn once each', async () => {
     await save({ reference_number })
   expect(await reference()).toBe('INV-00042')
 
-  await sql(`insert into invoice_settings (store_id, prefix, next_number) values ($1, 'KC', 40)`)
+  // Saved for its footer alone.
+  await sql(`insert into invoice_settings (store_id, prefix, next_number) values ($1, 'INV', 0)`)
+  expect(await reference()).toBe('INV-00043')
+  await sql(`update invoice_settings set prefix = 'KC', next_number = 40 where store_id = $1`)
   await expect(save({ amount: 0 })).rejects.toThrow('Amount must be greater than 0')
   expect((await Promise.all([reference(), reference()])).sort()).toEqual(['KC-00040', 'KC-00042'])
   await sql('update invoice_settings set next_number = 123456 where store_id = $1')
