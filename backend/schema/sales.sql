@@ -662,10 +662,11 @@ begin
     'campaign_ids', jsonb_path_query_array(payload, '$.applied_campaigns[*].id'),
     'charged_tax', case when payload ->> 'tax_source' = 'automatic' then payload -> 'tax_amount' end));
   if till_total is distinct from (totals -> 'total')::numeric then
-    raise exception '%', concat_ws(' ', format('The sale now comes to %s instead of %s.', totals ->> 'total', till_total),
+    raise exception '%', concat_ws(' ', format('The sale now comes to %s instead of %s.', round((totals ->> 'total')::numeric, 2), round(till_total, 2)),
       (select string_agg(reason, ' ') from jsonb_array_elements_text(totals -> 'refusals') reason));
   elsif (payload ->> 'gift_card_amount')::numeric <> (totals -> 'gift_card_discount')::numeric then
-    raise exception 'The gift card now pays % instead of %.', totals ->> 'gift_card_discount', payload ->> 'gift_card_amount';
+    raise exception 'The gift card now pays % instead of %.', round((totals ->> 'gift_card_discount')::numeric, 2),
+      round((payload ->> 'gift_card_amount')::numeric, 2);
   end if;
   return totals;
 end $$;

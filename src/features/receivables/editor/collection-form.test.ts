@@ -32,6 +32,8 @@ test('an invoice is its lines plus the tax, and is named after them', () => {
     description: 'Invoice — 2 item(s)',
     collection_type_id: null,
   })
+  const edited = parse({ lines: [...lines, line(1, '5')], description: 'Invoice — 2 item(s)' })
+  expect(edited.data?.description).toBe('Invoice — 3 item(s)')
 })
 
 test.each<[Partial<CollectionFormValues>, string[]]>([

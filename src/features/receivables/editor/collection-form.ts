@@ -77,10 +77,16 @@ function check(values: CollectionFormValues, context: z.RefinementCtx): void {
   if (invoiceTotals(values).total <= 0) fail('Invoice total must be greater than 0', 'amount')
 }
 
+/** The form's own words for an invoice, which follow its lines. */
+const OWN_DESCRIPTION = /^(Invoice — \d+ item\(s\))?$/
+
 export const toDraft = ({ lines, ...values }: CollectionFormValues): Omit<CollectionDraft, 'id'> => ({
   ...values,
   amount: parseMoney(values.amount, 2) ?? 0,
-  description: values.description.trim() || `Invoice — ${lines.length} item(s)`,
+  description:
+    lines.length > 0 && OWN_DESCRIPTION.test(values.description.trim())
+      ? `Invoice — ${lines.length} item(s)`
+      : values.description.trim(),
   collection_type_id: values.collection_type_id || null,
   issue_date: values.issue_date || null,
   items: lines.map((line) => ({
