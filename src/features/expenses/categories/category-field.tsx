@@ -21,9 +21,10 @@ const HINTS: [categories: RegExp, hint: ReactNode][] = [
     <>
       <strong>Goods in your inventory</strong>, and what you make them from, such as flour or paper, count as
       a cost when they are sold. Record what you pay for either in a category named “Goods for Resale”, or it
-      counts twice. Materials for anything else, such as food for catering or cloth for work to order, belong
-      in one named “Materials”, or they never count. Pay off what Accounts Payable shows, such as an opening
-      balance or deliveries that a product feed or Shopify counted in, in a category of that name instead.
+      counts twice, unless their cost price is 0.01. Materials for anything else, such as food for catering or
+      cloth for work to order, belong in one named “Materials”, or they never count. Pay off what Accounts
+      Payable shows, such as an opening balance or deliveries that a product feed or Shopify counted in, in a
+      category of that name instead.
     </>,
   ],
   [

@@ -45,7 +45,7 @@ export function ProductBasics({ form, ...category }: ProductBasicsProps) {
 
 /** For new products only: on a stored one, a lower cost price would write its stock off as a loss. */
 export const NEW_COST_HINT =
-  'Leave out sales tax that you reclaim. For what you make yourself, enter what its materials cost, except what you count off a product that you added before today. For a service, such as a repair, or for yesterday’s bread, enter 0.01: its cost is booked already.'
+  'Leave out sales tax that you reclaim. For what you make yourself, enter what its materials cost, except what you count off a product that you added before today. For a service, such as a repair, for goods on commission and for yesterday’s bread, enter 0.01: what they cost you is booked elsewhere.'
 
 export function ProductPricing({ form, isNew }: { form: ProductForm; isNew: boolean }) {
   const { currencySymbol } = useCurrency()
