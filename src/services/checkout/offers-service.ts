@@ -60,11 +60,16 @@ export async function detectEligibleOffers(
 ): Promise<EligibleOffers> {
   const subtotal = cartSubtotal(cart)
   const promotionCart = toPromotionCart(cart)
+  const savings = new Map<string, number>()
   const [promotions, campaigns, automationRules, giftCards] = await Promise.all([
     getActivePromotionsForSubtotal(subtotal, storeId).then((candidates) =>
       keep(
         candidates.filter((promotion) => isWithinOfferHours(promotion) && !lacksGifts(cart, promotion)),
-        async ({ id }) => (await computePromotionDiscount(id, storeId, promotionCart)).eligible,
+        async ({ id }) => {
+          const { eligible, discount } = await computePromotionDiscount(id, storeId, promotionCart)
+          savings.set(id, discount)
+          return eligible
+        },
       ),
     ),
     getActiveCampaignsForChannel(storeId, 'pos').then((candidates) =>
@@ -84,5 +89,6 @@ export async function detectEligibleOffers(
       storeId,
     )
   }
-  return { giftCards, promotions, campaigns, automationRules }
+  const valued = promotions.map((promotion) => ({ ...promotion, saving: savings.get(promotion.id) }))
+  return { giftCards, promotions: valued, campaigns, automationRules }
 }

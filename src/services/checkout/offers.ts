@@ -8,10 +8,13 @@ import type { Promotion } from '@/services/marketing/promotions-service'
 
 export type GiftCardAutomationRule = Row<'gift_card_automation_rules'>
 
+/** `saving` is what it takes off the current cart; its `value` is that of a single bundle, as it was once worked out. */
+type EligiblePromotion = Promotion & { saving?: number }
+
 /** The offers that the current cart and customer qualify for. */
 export interface EligibleOffers {
   giftCards: GiftCard[]
-  promotions: Promotion[]
+  promotions: EligiblePromotion[]
   campaigns: Campaign[]
   automationRules: GiftCardAutomationRule[]
 }
@@ -43,17 +46,24 @@ export function isWithinOfferHours(offer: OfferHours, now = new Date(serverNow()
 /** The number in an offer's figure, which people also write as "15%" or "Save $12.50". */
 const offerValue = (value: string | null) => Number.parseFloat((value ?? '').replace(/[^\d.]/g, '')) || 0
 
-/** The promotions that can stand together, the most valuable first: no product counts for two bundles or gifts. */
-export function resolveOfferConflicts(promotions: Promotion[]): Promotion[] {
+/**
+ * The promotions that can stand together, the most valuable first. No product counts for two bundles or gifts, but for the
+ * one that saves more.
+ */
+export function resolveOfferConflicts(promotions: EligiblePromotion[]): EligiblePromotion[] {
   const claimedProducts = new Set<string>()
-  return [...promotions]
-    .sort((a, b) => offerValue(b.value) - offerValue(a.value))
+  const savingOf = ({ saving, value }: EligiblePromotion) => saving || offerValue(value)
+  const standing = [...promotions]
+    .sort((a, b) => savingOf(b) - savingOf(a))
     .filter(({ type, bundle_products, bogo_required_products }) => {
       const needed = { bundle: bundle_products, bogo: bogo_required_products }[type ?? ''] ?? []
       if (needed.some(({ productId }) => claimedProducts.has(productId))) return false
       for (const { productId } of needed) claimedProducts.add(productId)
       return true
     })
+  return promotions
+    .filter((promotion) => standing.includes(promotion))
+    .sort((a, b) => offerValue(b.value) - offerValue(a.value))
 }
 
 /** What the applied promotions give away of the products in the cart: of several sizes, the cheapest. */

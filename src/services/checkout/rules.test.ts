@@ -73,6 +73,9 @@ test('of offers that count the same products, the most valuable stands', () => {
     bundle('apart', 'Save $1', 'd'),
   ]
   expect(resolveOfferConflicts(offers).map(({ id }) => id)).toEqual(['large', 'tenth', 'apart'])
+  // Five of the small ones are in the cart.
+  const counted = offers.map((offer) => (offer.id === 'small' ? { ...offer, saving: 25 } : offer))
+  expect(resolveOfferConflicts(counted).map(({ id }) => id)).toEqual(['tenth', 'small', 'apart'])
 })
 
 test('a gift is a free line that names the variant in the cart, once its condition is met', () => {

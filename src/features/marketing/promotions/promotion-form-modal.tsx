@@ -30,7 +30,7 @@ import {
 const CALCULATED = {
   bundle: {
     lists: ['bundleProducts'],
-    note: 'Configure bundle products with special pricing. A product’s bundle price is for its whole quantity, not for each, and stays when its shelf price changes: change it here, too. The value and minimum purchase will be auto-calculated.',
+    note: 'Configure bundle products with special pricing. A product’s bundle price is for its whole quantity, not for each, and stays when its shelf price changes: change it here, too. Of two bundles with the same product, a sale gets the one that saves more: sell the other in a sale of its own. The value and minimum purchase will be auto-calculated.',
     value: 'Will be calculated from bundle products',
     minimum: 'Will be calculated from bundle price',
   },
