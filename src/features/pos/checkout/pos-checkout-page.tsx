@@ -98,8 +98,8 @@ function CheckoutScreen({ cartItems, storeDetails, checkoutKey }: CheckoutHandOf
 
   async function leaveCheckout() {
     const isPaid = paid !== null || checkout.isReceived
-    // Cash is only held while the answer to its sale is missing.
-    const isUnanswered = error?.isUnanswered || paid?.details.provider === 'cash'
+    // A reloaded page has a payment without knowing what became of its sale. Cash is only held while that is so.
+    const isUnanswered = error?.isUnanswered || (paid && (!error || paid.details.provider === 'cash'))
     const refundNote = isUnanswered
       ? 'The sale may have been recorded. Look for it in the sales history before you refund the customer.'
       : 'The payment is kept under Unclaimed payments in the transaction history, until a sale uses it or you give it back.'
