@@ -172,13 +172,24 @@ begin
   end if;
 end $$;
 
+/** An agency's app is mended by the agency, which is mailed once a day, however many of its merchants have it. */
 create function app.pause_extension(extension uuid, reason text) returns void language plpgsql set search_path = public as $$
 declare
-  store uuid;
+  paused merchant_extensions;
 begin
   update merchant_extensions set enabled = false, disabled_reason = reason where id = extension and enabled
-  returning store_id into store;
-  if found then perform app.notify(store, 'extension_auto_disabled', extension); end if;
+  returning * into paused;
+  if not found then return; end if;
+  perform app.notify(paused.store_id, 'extension_auto_disabled', extension);
+  perform app.mail_agency(x.agency_id, 'integrations', jsonb_build_object(
+    'subject', format('%s was switched off', x.name),
+    'text', array[
+      format('It kept failing at %s, and perhaps at other merchants of yours. %s', s.store_name, reason),
+      'Once it works again, these merchants have to switch it on under their integrations. What happened in their stores until then is not sent to it again.'],
+    'button', jsonb_build_object('label', 'Open your apps', 'url', '/agency/apps')))
+  from agency_extensions x, stores s
+  where x.id = paused.agency_extension_id and s.id = paused.store_id
+    and auth.attempt('agency app paused:' || x.id, 1, interval '1 day') = 0;
 end $$;
 
 /** Turning an extension on clears its pause; one that no longer provides an interface gives it up. */

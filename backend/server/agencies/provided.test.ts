@@ -351,6 +351,14 @@ test('a default app is installed for new clients and called with the secret that
   const [request] = receiver.requests
   const [, sentAt, signature] = request?.headers['x-brellix-signature']?.match(/^t=(\d+),v1=(\w+)$/) ?? []
   expect(signature).toBe(signatureOf(`${sentAt}.${request?.text}`, secret))
+
+  // One of several merchants is enough for the agency to hear of it.
+  await query(
+    `select app.pause_extension(id, 'No answer.') from merchant_extensions where agency_extension_id = $1`,
+    id,
+  )
+  await runJobs(backend)
+  expect(agency.mails().filter(({ subject }) => subject === 'CRM was switched off')).toHaveLength(1)
 })
 
 test('clients sign in through the agency’s own app, saved under one code, and never the platform’s', async () => {
