@@ -111,6 +111,23 @@ test('a text that is named like a picture is not uploaded as one', async () => {
   await expect(uploads.uploadViaPresignedUrl(fake, target)).rejects.toThrow('fake.jpg is not a picture.')
 })
 
+test('stored pictures don’t tell where they were taken', async () => {
+  const metadata = 'http://ns.adobe.com/xap/1.0/\0<exif:GPSLatitude>1,17.52S</exif:GPSLatitude>'
+  const start = [0xff, 0xd8, 0xff, 0xe1, 0, metadata.length + 2]
+  const taken = new File([new Uint8Array(start), metadata, new Uint8Array([0xff, 0xd9])], 'home.jpg', {
+    type: 'image/jpeg',
+  })
+  const categoryId = await add('categories', { name: 'Cups' })
+  const addresses = [
+    (await uploads.uploadViaPresignedUrl(taken, { scope: 'product-images', ownerId: shop.id })).publicUrl,
+    await uploads.uploadAsChosen(taken, { storeId: shop.id, categoryId }),
+  ]
+  for (const address of addresses) {
+    const stored = await (await backend.fetch(address)).arrayBuffer()
+    expect([...new Uint8Array(stored)]).toEqual([0xff, 0xd8, 0xff, 0xd9])
+  }
+})
+
 test('a file that is too large for the proxy in front of the server is refused in words', async () => {
   const answering = fetch
   globalThis.fetch = async (input, init) =>

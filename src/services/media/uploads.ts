@@ -2,6 +2,7 @@ import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { EdgeFunctionError, invokeEdgeFunction } from '@/foundation/backend/edge-functions'
 import { logSystemError } from '@/foundation/backend/system-errors'
 import { compressImageForUpload } from '@/services/media/image-compression'
+import { stripLocation } from '@/services/media/strip-location'
 
 const FUNCTION = 'r2-presigned-url'
 
@@ -92,14 +93,16 @@ async function send(file: File, address: string, signal?: AbortSignal): Promise<
 /** How pictures begin, whatever they are called: JPEG, PNG, GIF, WebP, BMP, TIFF and icons. */
 const BEGINNINGS = ['\xff\xd8\xff', '\x89PNG', 'GIF8', 'RIFF', 'BM', 'II*', 'MM', '\0\0\x01\0']
 
-async function refuseFalsePicture(file: File): Promise<void> {
+/** The file as it may be published: a picture doesn't tell where it was taken. Refuses what only claims to be one. */
+async function publishable(file: File): Promise<File> {
   // SVG is text.
-  if (!file.type.startsWith('image/') || file.type === 'image/svg+xml') return
-  const start = new Uint8Array(await file.slice(0, 12).arrayBuffer())
-  const text = String.fromCharCode(...start)
+  if (!file.type.startsWith('image/') || file.type === 'image/svg+xml') return file
+  const bytes = new Uint8Array(await file.arrayBuffer())
+  const text = String.fromCharCode(...bytes.subarray(0, 12))
   // AVIF and HEIC begin with a length.
-  if (text.slice(4, 8) === 'ftyp' || BEGINNINGS.some((signature) => text.startsWith(signature))) return
-  throw new Error(`${file.name} is not a picture.`)
+  if (text.slice(4, 8) !== 'ftyp' && !BEGINNINGS.some((signature) => text.startsWith(signature)))
+    throw new Error(`${file.name} is not a picture.`)
+  return new File(stripLocation(bytes), file.name, { type: file.type, lastModified: file.lastModified })
 }
 
 /** A user-facing message for a failed upload. */
@@ -135,8 +138,7 @@ export async function uploadViaPresignedUrl(
   onProgress?: (percent: number) => void,
   signal?: AbortSignal,
 ): Promise<UploadResult> {
-  await refuseFalsePicture(file)
-  const compressedFile = await compressImageForUpload(file)
+  const compressedFile = await compressImageForUpload(await publishable(file))
   onProgress?.(10)
   const address = await prepare(compressedFile, target)
   onProgress?.(30)
@@ -147,12 +149,12 @@ export async function uploadViaPresignedUrl(
   return { publicUrl: address.public_url, r2Key: address.r2_key, sent: compressedFile }
 }
 
-/** Stores an image exactly as it was chosen and gives its public address. */
+/** Stores an image in the size and format in which it was chosen, and gives its public address. */
 export async function uploadAsChosen(file: File, target: RecordTarget): Promise<string> {
-  await refuseFalsePicture(file)
-  const answer = await requestAddress(file, target)
+  const picture = await publishable(file)
+  const answer = await requestAddress(picture, target)
   if (!answer?.presigned_url) throw new Error('Failed to get presigned URL')
-  const response = await send(file, answer.presigned_url)
+  const response = await send(picture, answer.presigned_url)
   if (!response.ok) throw new Error(`Upload failed: ${response.status}`)
   return answer.public_url
 }
