@@ -929,6 +929,30 @@ test('a gift card that is shown at the till pays all of a sale, in a store that 
   expect(await balance(store)).toBe(138.5)
 })
 
+test('a second gift card says which one no longer pays', async ({ page }) => {
+  const store = await openTill()
+  const goods = await shelve(store, [{ name: 'Soap', price: 700 }])
+  await welcomeNia(store)
+  const p_card = { code: 'ZAWADI-300', value: 300, expiry_date: '2999-12-31', issued_to: 'Zawadi' }
+  await store.client.rpc('issue_gift_card', { p_store_id: store.id, p_card }).throwOnError()
+  await signIn(page, await hireCashier(store), `/sales/new?product=${goods('Soap').product}`)
+  await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
+  await page.getByRole('button', { name: 'Enter a code' }).click()
+  const apply = async (code: string, due: string) => {
+    await page.getByLabel('Gift card code').fill(code)
+    await page.keyboard.press('Enter')
+    await expect(page.getByLabel('Cash Amount')).toHaveValue(due)
+  }
+  const notice = page.getByRole('alert').filter({ hasText: 'no longer pays' })
+  await apply('NIA-500', '200.00')
+  await expect(notice).toHaveCount(0)
+  await apply('ZAWADI-300', '400.00')
+  await expect(notice).toContainText('Gift card NIA-500 no longer pays for this sale')
+  await notice.getByRole('button', { name: 'Dismiss' }).click()
+  await apply('NIA-501', '700.00')
+  await expect(notice).toContainText('Gift card ZAWADI-300 no longer pays for this sale')
+})
+
 test('stock and prices change under an open checkout, and the answer to its commit gets lost', async ({
   page,
 }) => {

@@ -43,6 +43,19 @@ async function sell({ client, id }: FreshStore, variant_id: string, quantity: nu
     .throwOnError()
 }
 
+/** To Nia, who can be reached there. */
+async function sellTo(store: FreshStore, variant: string, contact: { email: string } | { phone: string }) {
+  await sell(store, variant, 1)
+  const { data: buyer } = await store.client
+    .from('customers')
+    .insert({ store_id: store.id, name: 'Nia', ...contact })
+    .select('id')
+    .single()
+    .throwOnError()
+  const sales = connect(keys().service).from('sales')
+  await sales.update({ customer_id: buyer.id }).eq('store_id', store.id).throwOnError()
+}
+
 async function recordReturn(page: Page, type: string) {
   await page.getByRole('button', { name: 'New in-store return' }).click()
   await page.getByRole('button', { name: 'Select', exact: true }).click()
@@ -249,17 +262,35 @@ test('who refunds what was to be store credit for a customer without a name read
   await expect(question).toContainText('make them a gift card for it')
 })
 
+test('an exchange for a customer with an email address can still be refunded at the counter', async ({
+  page,
+}) => {
+  const { store, goods } = await openReturnsStore()
+  await sellTo(store, goods('Kettle').variant, { email: store.email.replace('owner', 'nia') })
+  await signIn(page, store, '/returns')
+  await recordReturn(page, 'exchange')
+  await page.getByRole('button', { name: 'Create return' }).click()
+  await page.getByRole('button', { name: 'Approve' }).click()
+  await page.getByRole('button', { name: 'View Details' }).click()
+  const review = page.getByRole('dialog')
+  await expect(review).toContainText('offer the credit, then use "Process Return" in the list')
+  await review.getByRole('button', { name: 'Offer store credit' }).click()
+  await expect(review).toContainText('waiting for the customer')
+  await review.getByRole('button', { name: 'Close' }).last().click()
+  await page.getByRole('button', { name: 'Process Return' }).click()
+  const question = page.getByRole('alertdialog', { name: /^Refund \D*50\.00\?$/ })
+  await question.getByRole('button', { name: 'Refund' }).click()
+  await expect(page.getByText('Refund processed')).toBeVisible()
+
+  // Somebody else had brought the same goods without a receipt, and it was recorded for this sale.
+  await page.getByRole('button', { name: 'New in-store return' }).click()
+  await page.getByRole('button', { name: 'Select', exact: true }).click()
+  await expect(page.getByText(/choose another sale of the same goods/)).toBeVisible()
+})
+
 test('an exchange can be confirmed only once it is even', async ({ page }) => {
   const { store, goods } = await openReturnsStore()
-  await sell(store, goods('Kettle').variant, 1)
-  const { data: buyer } = await store.client
-    .from('customers')
-    .insert({ store_id: store.id, name: 'Nia', phone: '0712345678' })
-    .select('id')
-    .single()
-    .throwOnError()
-  const sales = connect(keys().service).from('sales')
-  await sales.update({ customer_id: buyer.id }).eq('store_id', store.id).throwOnError()
+  await sellTo(store, goods('Kettle').variant, { phone: '0712345678' })
   await signIn(page, store, '/returns')
   await recordReturn(page, 'exchange')
   await page.getByRole('button', { name: 'Create return' }).click()

@@ -69,6 +69,15 @@ export const defaultProcessType = (row: {
     ? 'refund'
     : 'store_credit'
 
+/**
+ * Credit is offered by mail, and the customer may ask for a refund instead. For those without an address, a refund is the only
+ * way out of an exchange that finds no replacement.
+ */
+export const isExchangeOrOffer = (row: {
+  return_type: string | null
+  customer: { email: string | null } | null
+}) => row.return_type === 'exchange' && Boolean(row.customer?.email?.trim())
+
 /** It was meant as store credit, but the sale names nobody to keep that for. */
 export const isUnnamedCredit = (row: { return_type: string | null; customer_id: string | null }) =>
   row.return_type === 'store_credit' && !row.customer_id

@@ -13,7 +13,7 @@ import type { ChosenOffers } from '@/services/checkout/totals'
 import { findActiveCampaignByName } from '@/services/marketing/campaigns-service'
 import { getRedeemableGiftCardByCode } from '@/services/marketing/gift-cards-service'
 import { findActivePromotionByName } from '@/services/marketing/promotions-service'
-import { usePassingNotices } from '@/ui/use-notify'
+import { useNotify, usePassingNotices } from '@/ui/use-notify'
 import { type ChosenCard, useSaleMemory } from '../cart-memory'
 
 /** Defaults until the cashier chooses: all offers, the first card, the first reward. */
@@ -32,20 +32,29 @@ interface CodeLookup<Found> {
   onMissing?: () => void
   notFound: string
   failure: string
+  /** What else the cashier has to know if it can't be used. */
+  consequence?: string
 }
 
 /** The state of a field for an offer's code: applying it looks it up, and says so if there is none. */
-function useCodeLookup<Found>({ find, onFound, onMissing, notFound, failure }: CodeLookup<Found>) {
+function useCodeLookup<Found>({
+  find,
+  onFound,
+  onMissing,
+  notFound,
+  failure,
+  consequence,
+}: CodeLookup<Found>) {
   const [code, setCode] = useState('')
   const { notifyWarning } = usePassingNotices()
   const lookup = useStoreMutation({
     mutationFn: (storeId) => find(code.trim(), storeId),
     onSuccess(found) {
       if (found) return onFound(found)
-      notifyWarning(notFound)
+      notifyWarning(notFound, consequence)
       onMissing?.()
     },
-    errorToast: { title: failure },
+    errorToast: { title: failure, description: consequence },
     onError: onMissing,
   })
   return { code, isFound: !!lookup.data, onChange: setCode, onApply: () => code.trim() && lookup.mutate() }
@@ -54,6 +63,7 @@ function useCodeLookup<Found>({ find, onFound, onMissing, notFound, failure }: C
 /** Finds the offers that the cart and the customer qualify for, and holds what the cashier chooses of them. */
 export function useOffers(checkoutKey: string, cart: CartItem[], selectedCustomer: string) {
   const { notifyWarning } = usePassingNotices()
+  const notify = useNotify()
   const memory = useSaleMemory()
   const [choice, setChoice] = useState<Choice>(() => ({ giftCard: memory.recall().giftCard }))
   const [showManualEntry, setShowManualEntry] = useState(false)
@@ -61,7 +71,9 @@ export function useOffers(checkoutKey: string, cart: CartItem[], selectedCustome
   function chooseGiftCard(card: ChosenCard | null) {
     choose({ giftCard: card })
     // A code that is looked up slowly may be found when the next customer is being served.
-    if (memory.recall().checkoutKey === checkoutKey) memory.keep({ giftCard: card })
+    const isOpen = memory.recall().checkoutKey === checkoutKey
+    if (isOpen) memory.keep({ giftCard: card })
+    return isOpen
   }
 
   // The cart doesn't change while it is at the checkout, so it detects once each time a customer is selected.
@@ -96,12 +108,22 @@ export function useOffers(checkoutKey: string, cart: CartItem[], selectedCustome
     giftCard,
   }
 
+  const cardLeftOut = giftCard ? `Gift card ${giftCard.code} no longer pays for this sale` : ''
   const giftCardLookup = useCodeLookup({
     find: getRedeemableGiftCardByCode,
-    onFound: (card) => chooseGiftCard({ ...card, isShown: true }),
+    onFound(card) {
+      const isOpen = chooseGiftCard({ ...card, isShown: true })
+      // Not in passing: it must outlast a quick payment, or the customer throws that card away.
+      if (isOpen && giftCard && giftCard.id !== card.id)
+        notify.notifyWarning(
+          cardLeftOut,
+          'Only one card pays a sale. A manager can put both balances on one card under Gift Cards.',
+        )
+    },
     onMissing: () => chooseGiftCard(null),
     notFound: 'Gift card not found or not usable (may be expired, inactive, or have zero balance)',
     failure: 'Error checking gift card availability',
+    consequence: cardLeftOut,
   })
   const promotionLookup = useCodeLookup({
     find: findActivePromotionByName,

@@ -39,7 +39,10 @@ export function SalePicker({ search, onSearch, onChoose }: SalePickerProps) {
     onSuccess: (items, sale) =>
       items.length > 0
         ? onChoose(sale, items)
-        : toastError('Nothing to return', 'This sale has no returnable items.'),
+        : toastError(
+            'Nothing left to return',
+            'The goods of this sale have come back already, perhaps by a return without a receipt. If the customer still has theirs, choose another sale of the same goods.',
+          ),
     errorToast: { title: 'Could not load items', description: 'Please try again.' },
   })
 
@@ -59,7 +62,7 @@ export function SalePicker({ search, onSearch, onChoose }: SalePickerProps) {
         empty={
           <EmptyState
             title="No sales found."
-            description="Online orders are not listed here: their customers ask for a return on the page of their order, and it then waits under Returns."
+            description="Online orders are not listed here: their customers ask for a return on the page of their order, and it then waits under Returns. For goods that an earlier program sold, count them in, and pay the money back by a journal entry: debit Returns & Refunds, and Sales Tax Payable with the tax in it, and credit Cash or Bank."
           />
         }
       >

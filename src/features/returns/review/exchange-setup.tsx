@@ -25,12 +25,19 @@ type Line = ExchangeReplacement & {
 
 interface ExchangeSetupProps {
   targetValue: number
+  isOnline: boolean
   returned: Parameters<typeof exchangeWorth>[0]
   submitting: boolean
   onConfirm: (lines: ExchangeReplacement[]) => void
 }
 
-export function ExchangeSetup({ targetValue, returned, submitting, onConfirm }: ExchangeSetupProps) {
+export function ExchangeSetup({
+  targetValue,
+  isOnline,
+  returned,
+  submitting,
+  onConfirm,
+}: ExchangeSetupProps) {
   const { formatPrice } = useCurrency()
   const [search, setSearch] = useState('')
   const [lines, setLines] = useState<Line[]>([])
@@ -65,6 +72,8 @@ export function ExchangeSetup({ targetValue, returned, submitting, onConfirm }: 
         Pick replacement item(s) totalling {formatPrice(targetValue)}. The same product in another variant at
         the same price counts as what was paid for it. Exchanges must be an even swap — for a different value,
         offer store credit or a refund instead.
+        {!isOnline &&
+          ' The till’s offers don’t count here: while one runs, refund the return and sell the new goods at the till.'}
       </p>
       {lines.map((line) => (
         <div key={line.variant_id} className="flex items-center gap-2 max-sm:flex-wrap">

@@ -12,7 +12,7 @@ import { DetailList } from '@/ui/detail-list'
 import { Notice } from '@/ui/notice'
 import { ReturnTypeBadge } from '../return-badges'
 import { ONCE_BACK } from '../return-question'
-import { approvedTotals, reasonLabel } from '../return-rules'
+import { approvedTotals, isExchangeOrOffer, reasonLabel } from '../return-rules'
 import type { ReturnView } from '../returns-service'
 import { useReturnActions } from '../use-return-actions'
 import { ExchangeSetup } from './exchange-setup'
@@ -160,6 +160,7 @@ export function ReturnDetails({ record, details, onExchanged }: ReturnDetailsPro
         <Section title="Set up exchange (even swap)" hint={isOnline && ONCE_BACK}>
           <ExchangeSetup
             targetValue={totals.shelfValue}
+            isOnline={isOnline}
             returned={items.flatMap(({ item_status, return_amount, quantity_returned, ...item }) =>
               item_status === 'approved' && quantity_returned && Number(return_amount) > 0
                 ? { ...item, quantity: quantity_returned, paid: Number(return_amount) - item.added_tax }
@@ -177,6 +178,8 @@ export function ReturnDetails({ record, details, onExchanged }: ReturnDetailsPro
             <p>
               {`Offer store credit${totals.value ? ` of ${formatPrice(totals.value)}` : ''} — the customer accepts it or requests a refund.`}
               {isOnline && ' Do this once the items are back: the credit is theirs as soon as they accept.'}
+              {isExchangeOrOffer(record) &&
+                ' To refund it at once, offer the credit, then use "Process Return" in the list.'}
             </p>
           </div>
           <Button

@@ -12,7 +12,7 @@ import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
 import { Select } from '@/ui/select'
 import { ChannelBadge, ReturnStatusBadge } from '../return-badges'
 import type { ProcessType } from '../return-decisions-service'
-import { defaultProcessType, isUnnamedCredit } from '../return-rules'
+import { defaultProcessType, isExchangeOrOffer, isUnnamedCredit } from '../return-rules'
 import { type ReturnView, returnQuery } from '../returns-service'
 import { useReturnActions } from '../use-return-actions'
 import { useReturnProcessing } from '../use-return-processing'
@@ -57,9 +57,7 @@ function NextStep({ record, onClose }: { record: ReturnView; onClose: () => void
       </>
     )
   }
-  // Credit is offered by mail. For others this is the only way out of an exchange that finds no replacement.
-  const isExchangeOnly = record.return_type === 'exchange' && Boolean(record.customer?.email?.trim())
-  if (status !== 'approved' || isExchangeOnly || record.credit_offer_status) return null
+  if (status !== 'approved' || isExchangeOrOffer(record) || record.credit_offer_status) return null
   return (
     <>
       {record.customer_id && (
