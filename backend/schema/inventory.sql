@@ -344,7 +344,9 @@ begin
   if after > before then
     perform app.name_units_to_pack(new.id, after - before);
     select stock into after from inventory_tracking where variant_id = new.id;
+    update inventory_tracking set last_restocked = current_date where variant_id = new.id and after > before;
   end if;
+  perform app.note_stock(new, before, after);
   if app.user_id() is not null then
     -- A new cost price is posted after this, for what is left.
     new.cost_price := old.cost_price;
@@ -724,6 +726,7 @@ declare
   listed_ids uuid[] := array(select (input ->> 'id')::uuid from jsonb_array_elements(inputs) input where input ->> 'id' is not null);
   retired_ids uuid[] := app.refuse_conflicting_variants(product, inputs, listed_ids);
   input jsonb;
+  codes text[];
   variant product_variants;
   stored_id uuid;
   old_cost numeric;
@@ -737,18 +740,20 @@ begin
       saved_ids := saved_ids || (input ->> 'id')::uuid;
       continue;
     end if;
+    codes := array(select jsonb_array_elements_text(app.filled(input) -> 'scanned_barcodes'));
     stored_id := coalesce((input ->> 'id')::uuid, app.removed_variant(product, input));
     select cost_price into old_cost from product_variants where id = stored_id;
     if input ->> 'id' is null then
       variant := app.insert_variant(product, input, cardinality(saved_ids), stored_id);
     else
+      -- Units come in before counted goods are tracked by them: the store would be told that these had run out.
+      perform app.add_units(v, codes) from product_variants v
+      where id = stored_id and tracking_mode is distinct from 'barcode' and input ->> 'tracking_mode' = 'barcode';
       variant := app.update_variant(stored_id, input);
     end if;
     -- Before its stock changes, which is posted at the new price.
     stock_changes := stock_changes || app.cost_change(variant, old_cost);
-    if variant.tracking_mode = 'barcode' then
-      perform app.add_units(variant, array(select jsonb_array_elements_text(app.filled(input) -> 'scanned_barcodes')));
-    end if;
+    if variant.tracking_mode = 'barcode' then perform app.add_units(variant, codes); end if;
     stock_changes := stock_changes || app.write_stock(variant, input);
     saved_ids := saved_ids || variant.id;
     if default_id is null and (input -> 'is_default') = 'true' then default_id := variant.id; end if;

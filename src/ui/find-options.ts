@@ -1,4 +1,4 @@
-import { matchesSearch, plainText } from '@/ui/matches-search'
+import { matchesSearch, plainText, searchWords } from '@/ui/matches-search'
 
 interface Findable {
   value: string
@@ -10,22 +10,28 @@ interface Findable {
 /** Nobody searches for a record by its id, while "12" or "bed" occur in many. */
 const RECORD_ID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/
 
-/** Lower is better: the whole label or keyword, the label's beginning, the beginning of one of its words, anything else. */
+/**
+ * Lower is better: the whole label or keyword, the label's beginning, words of it that begin with those typed, anything else.
+ */
 function rank(label: string, keywords: readonly string[], typed: string): number {
   if (label === typed || keywords.some((keyword) => plainText(keyword) === typed)) return 0
   if (label.startsWith(typed)) return 1
-  return label.includes(` ${typed}`) ? 2 : 3
+  return searchWords(typed).every((word) => ` ${label}`.includes(` ${word}`)) ? 2 : 3
 }
 
-/** The options that a search finds, the likeliest first: Enter takes it, and "India" must not give an ocean territory. */
-export function findOptions<T extends Findable>(options: readonly T[], search: string): readonly T[] {
+/** Options that a search has found, the likeliest first: Enter takes it, and "India" must not give an ocean territory. */
+export function likeliestFirst<T extends Findable>(found: readonly T[], search: string): readonly T[] {
   const typedText = plainText(search.trim())
-  if (!typedText) return options
-  return options
-    .filter(({ label, description, keywords = [], value }) =>
-      matchesSearch([label, description, ...keywords, value.replace(RECORD_ID, '')], search),
-    )
+  return found
     .map((option) => ({ option, place: rank(plainText(option.label), option.keywords ?? [], typedText) }))
     .sort((a, b) => a.place - b.place)
     .map(({ option }) => option)
+}
+
+export function findOptions<T extends Findable>(options: readonly T[], search: string): readonly T[] {
+  if (!search.trim()) return options
+  const found = options.filter(({ label, description, keywords = [], value }) =>
+    matchesSearch([label, description, ...keywords, value.replace(RECORD_ID, '')], search),
+  )
+  return likeliestFirst(found, search)
 }

@@ -121,6 +121,50 @@ test('a product is emitted once a save, and its sales with the stock levels that
 })
 
 test.each([
+  ['counted goods get codes', { stock: 2 }, { tracking_mode: 'barcode', scanned_barcodes: ['A', 'B'] }, []],
+  ['only one of them is found', { stock: 2 }, { tracking_mode: 'barcode', scanned_barcodes: ['C'] }, ['low']],
+  [
+    'the last unit is gone',
+    { tracking_mode: 'barcode', scanned_barcodes: ['D'] },
+    { removed_barcodes: ['D'] },
+    ['out'],
+  ],
+])(
+  'when %s, a save tells of the stock that it leaves, and the log how it changed',
+  async (name, before, change, levels) => {
+    const client = backend.client(shop.token)
+    const { data } = await client
+      .rpc('create_product_with_variants', {
+        p_store_id: shop.id,
+        p_product: { name },
+        p_variants: [{ sku: name, price: 5, threshold: 1, ...before }],
+      })
+      .throwOnError()
+    await take()
+    const p_rows = [{ product: { id: data.product_id }, variants: [{ id: data.variant_ids[0], ...change }] }]
+    await client.rpc('write_product_rows', { p_store_id: shop.id, p_rows }).throwOnError()
+    const types = { low: 'product.stock_low', out: 'product.out_of_stock' }
+    expect((await takeTypes()).filter((type) => type !== 'product.updated')).toEqual(
+      levels.map((level) => types[level as keyof typeof types]),
+    )
+    const alerts = await backend.database.query(
+      'select trigger_key from transactional_notification_logs where record_id = $1',
+      [data.product_id],
+    )
+    const counts = await backend.database.query(
+      `select changed -> 'stock' as stock from audit_log where entity_type = 'inventory_tracking' and entity_id = $1`,
+      [data.variant_ids[0]],
+    )
+    expect(counts).toEqual(
+      levels.map((level) => ({ stock: level === 'low' ? { from: 2, to: 1 } : { from: 1, to: 0 } })),
+    )
+    expect(alerts).toEqual(
+      levels.map((level) => ({ trigger_key: level === 'low' ? 'low_stock' : 'out_of_stock' })),
+    )
+  },
+)
+
+test.each([
   ['an import emits nothing', true, []],
   ['a bulk edit emits each product', false, ['product.created', 'product.created']],
 ])('%s', async (_, isImport, types) => {

@@ -3,6 +3,7 @@ import { formatCount } from '@/foundation/text/plural'
 import type { StoreCustomer } from '@/services/customers/customers-service'
 import { matchesPhone } from '@/services/customers/matches-phone'
 import { Field } from '@/ui/field'
+import { likeliestFirst } from '@/ui/find-options'
 import { matchesSearch } from '@/ui/matches-search'
 import { SearchableSelect } from '@/ui/searchable-select'
 import { WALK_IN } from './use-checkout'
@@ -44,7 +45,11 @@ export function CheckoutCustomerPicker({
     if (!search.trim()) return [WALK_IN_OPTION, ...matchingCustomers.map(toOption)]
     // Enter takes the first, and the box still has to name who is chosen.
     const chosenCustomers = customers.filter((one) => one.id === selected && !matchingCustomers.includes(one))
-    return [...matchingCustomers.map(toOption), WALK_IN_OPTION, ...chosenCustomers.map(toOption)]
+    return [
+      ...likeliestFirst(matchingCustomers.map(toOption), search),
+      WALK_IN_OPTION,
+      ...chosenCustomers.map(toOption),
+    ]
   }, [customers, matchingCustomers, search, selected])
   function searchFor(text: string) {
     // Once a search, not with every letter that follows. A name that is typed anew may have been added meanwhile.
