@@ -19,6 +19,7 @@ interface Options {
 }
 
 interface FieldBurst extends KeyBurst {
+  field: EventTarget | null
   /** What came just before may belong to the same code, and must not be replaced by the rest of it. */
   isRest: boolean
   /** The field's text before. */
@@ -35,7 +36,7 @@ export function useScannerEnter({ submits = false, onStrayCode }: Options = {}) 
     const { key, target, timeStamp } = event
     const isText = target instanceof HTMLTextAreaElement && target.dataset.noCode !== undefined
     const field = isText || target instanceof HTMLInputElement ? target : null
-    const last = burst.current
+    const last = burst.current?.field === field ? burst.current : null
     const gap = last ? timeStamp - last.lastKeyAt : Number.POSITIVE_INFINITY
     if (key.length === 1) {
       const hasPaused = gap >= LONGEST_GAP_MS
@@ -54,6 +55,7 @@ export function useScannerEnter({ submits = false, onStrayCode }: Options = {}) 
               lastKeyAt: timeStamp,
               hasPaused: false,
               isRest: gap < LONGEST_PAUSE_MS,
+              field,
               oldText: field?.value ?? '',
             }
     }

@@ -204,6 +204,10 @@ test('a scan on Bulk Edit joins no count and no name', async ({ page }) => {
   await signIn(page, store, '/inventory/bulk-edit')
   const stock = page.getByLabel('Stock of Lamp')
   await stock.click()
+  // Nothing is changed yet: it begins a sale, or would if the product were known.
+  await scan(page, '4006381333931')
+  await expect(page.getByText('Product not found')).toBeVisible()
+  await expect(stock).toHaveValue('10')
   await page.keyboard.type('15', { delay: 120 })
   await scan(page, '4006381333931')
   await expect(page.getByText('Scans find no products here')).toBeVisible()

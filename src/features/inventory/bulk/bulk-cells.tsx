@@ -1,4 +1,5 @@
 import { ImageIcon, ImageUp } from 'lucide-react'
+import { useRef } from 'react'
 import { cn } from '@/ui/cn'
 import { Input } from '@/ui/input'
 import { parseMoney } from '@/ui/money-text'
@@ -115,7 +116,8 @@ export interface StockCellProps {
   /** The newest stock, unless one was typed. */
   stockNow: number | undefined
   label: string
-  onChange: (typed: string) => void
+  /** `counts` is how often it was counted here. */
+  onChange: (typed: string, counts: number) => void
 }
 
 export function StockCell({ variant, stockNow, label, onChange }: StockCellProps) {
@@ -128,8 +130,18 @@ export function StockCell({ variant, stockNow, label, onChange }: StockCellProps
     : isLow
       ? `Low stock — at or below the ${threshold} threshold`
       : undefined
-  // A change event is not fired for the number that was there.
-  const marked = useMarkedNumber({ onInput: (event) => onChange(event.currentTarget.value) })
+  const atFocus = useRef({ stock, counts: variant.counts })
+  const marked = useMarkedNumber({
+    onFocus() {
+      atFocus.current = { stock, counts: variant.counts }
+    },
+    // A change event is not fired for the number that was there.
+    onInput({ currentTarget: { value }, nativeEvent }) {
+      // Put back after a scan, it wasn't counted.
+      const isPutBack = !nativeEvent.isTrusted && value === atFocus.current.stock
+      onChange(value, isPutBack ? atFocus.current.counts : variant.counts + 1)
+    },
+  })
   return (
     <span className="relative block">
       <Input

@@ -21,7 +21,7 @@ import { SearchableSelect } from '@/ui/searchable-select'
 import { toast } from '@/ui/toast'
 import { Toolbar } from '@/ui/toolbar'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
-import { useLeaveGuard } from '@/ui/use-leave-guard'
+import { hasUnsavedChanges, useLeaveGuard } from '@/ui/use-leave-guard'
 import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
 import { invalidateCatalogue } from '../use-catalogue'
 import { BulkGrid } from './bulk-grid'
@@ -109,10 +109,11 @@ function BulkEditor({ storeId, items, categories, subcategories }: BulkEditorPro
   useUnsavedChangesGuard(changedCount > 0)
   useLeaveGuard(changedCount > 0 && progress === null)
 
-  // Without changes, a scan begins a sale.
   useBarcodeScanner({
-    enabled: changedCount > 0,
-    onScan() {
+    async onScan() {
+      // What the scanner typed into a number is taken back by then. Without other changes, the scan begins a sale.
+      await new Promise((resolve) => setTimeout(resolve))
+      if (!hasUnsavedChanges()) return
       // A count typed next is meant for what was scanned, and would join the number that had the focus.
       if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
       toast({

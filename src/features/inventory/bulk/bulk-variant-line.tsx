@@ -127,7 +127,7 @@ export function VariantCells({ productId, variant, stockNow, name, dispatch }: V
           label={`Stock of ${name}`}
           variant={variant}
           stockNow={stockNow}
-          onChange={(stock) => change({ stock, counts: variant.counts + 1 })}
+          onChange={(stock, counts) => change({ stock, counts })}
         />
       </TableCell>
       <TableCell className={CELL}>
