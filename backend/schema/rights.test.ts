@@ -385,7 +385,8 @@ test('costs are seen by those who manage stock or read reports', async () => {
 test('balances are seen by those who keep the books, and customers by those whose pages name them', async () => {
   await backend.database.query(
     `insert into roles (store_id, name, label, permissions)
-     values ($1, 'warehouse', 'Warehouse', '["view_inventory", "manage_inventory"]')`,
+     values ($1, 'warehouse', 'Warehouse', '["view_inventory", "manage_inventory"]'),
+       ($1, 'bookkeeper', 'Bookkeeper', '["view_accounting"]')`,
     [shop.id],
   )
   await insert(`update chart_of_accounts set balance = 777 where store_id = $1 and account_code = '1002'`)
@@ -403,8 +404,16 @@ test('balances are seen by those who keep the books, and customers by those whos
   expect(await seenBy(clients.admin)).toEqual([777, 1])
   expect(await seenBy(clients.cashier)).toEqual([null, 1])
   expect(await seenBy(warehouse)).toEqual([null, 0])
+
+  // What a store notes of its customers in fields of its own is on their page alone.
+  const bookkeeper = backend.client(await addEmployee(backend, shop, 'bookkeeper'))
+  expect(await seenBy(bookkeeper)).toEqual([777, 1])
   const notes = { p_store_id: shop.id, p_entity_type: 'customers' }
-  expect((await warehouse.rpc('custom_field_values_of_kind', notes)).error?.code).toBe('42501')
+  const refusalOf = async (client: Client) =>
+    (await client.rpc('custom_field_values_of_kind', notes)).error?.code
+  expect(await Promise.all([warehouse, bookkeeper].map(refusalOf))).toEqual(['42501', '42501'])
+  const standardRefusals = await Promise.all(ROLES.map((role) => refusalOf(clients[role])))
+  expect(standardRefusals).toEqual(ROLES.map(() => undefined))
 })
 
 test('a till that saves its new customer again after a lost response adds one customer', async () => {

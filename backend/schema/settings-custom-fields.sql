@@ -66,7 +66,7 @@ $$;
 create function app.custom_field_readers(kind text) returns text[] language sql stable as $$
   select case
     when kind in ('products', 'product_variants') then '{}'::text[]
-    when kind in ('customers', 'customer_addresses') then app.permissions_to('see_customers')
+    when kind in ('customers', 'customer_addresses') then '{view_customers}'
     when kind in ('online_orders', 'online_order_items') then '{view_ecommerce}'
     when kind = 'expenses' then '{view_expenses}'
     else app.custom_field_editors(kind) end

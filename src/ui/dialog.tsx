@@ -1,6 +1,6 @@
 import { X } from 'lucide-react'
 import { Dialog as Radix } from 'radix-ui'
-import { type FormEvent, type ReactNode, useEffect, useRef, useState } from 'react'
+import { type FormEvent, type ReactNode, type Ref, useEffect, useRef, useState } from 'react'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { RowTitleId } from '@/ui/row-title'
@@ -75,7 +75,12 @@ export interface DialogProps {
   closeLabel?: string
   className?: string
   bodyClassName?: string
+  ref?: Ref<HTMLDivElement>
 }
+
+/** Parts of a dialog that its form knows nothing of, such as a store's own fields, say themselves that they are edited. */
+export const hasUnsavedPart = (layer: HTMLElement | null) =>
+  Boolean(layer?.querySelector('[data-unsaved=true]'))
 
 /** A modal layer. On phones it sits at the bottom edge, where the thumb is. */
 export function Dialog(props: DialogProps) {
@@ -104,6 +109,7 @@ function Layer({
   closeLabel = 'Close',
   className,
   bodyClassName,
+  ref,
 }: DialogProps) {
   useLeaveGuard(open && guarded)
   // Looked up before anything is rendered too: a field with `autoFocus` has the focus before the dialog places it.
@@ -155,6 +161,7 @@ function Layer({
         {/* Pressed without the default, so that the focus stays in the dialog. */}
         <Radix.Overlay className={OVERLAY} onMouseDown={(event) => event.preventDefault()} />
         <Radix.Content
+          ref={ref}
           {...(description ? {} : { 'aria-describedby': undefined })}
           role={role}
           data-sheet={placement === 'center' && size !== 'full' ? '' : undefined}
@@ -169,8 +176,7 @@ function Layer({
           onEscapeKeyDown={(event) => ignoresEscape && event.preventDefault()}
           onPointerDownOutside={(event) => {
             const onNotice = event.target instanceof Element && event.target.closest('[data-sonner-toaster]')
-            const hasUnsavedPart = body?.querySelector('[data-unsaved=true]')
-            if (guarded || hasUnsavedPart || onNotice) event.preventDefault()
+            if (guarded || hasUnsavedPart(body) || onNotice) event.preventDefault()
           }}
           className={cn(
             // Printed whole, and without the page behind it.

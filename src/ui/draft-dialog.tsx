@@ -1,4 +1,5 @@
-import { Dialog, type DialogProps } from '@/ui/dialog'
+import { useRef } from 'react'
+import { Dialog, type DialogProps, hasUnsavedPart } from '@/ui/dialog'
 import { MarksRequired } from '@/ui/field'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
@@ -14,12 +15,13 @@ export interface DraftDialogProps extends DialogProps {
 export function DraftDialog({ unsaved, lostByReload = unsaved, onClose, ...dialog }: DraftDialogProps) {
   useUnsavedChangesGuard(lostByReload)
   const { confirmDiscard, dialog: question } = useConfirmDialog()
+  const layer = useRef<HTMLDivElement>(null)
   const close = async () => {
-    if (!unsaved || (await confirmDiscard())) onClose()
+    if (!(unsaved || hasUnsavedPart(layer.current)) || (await confirmDiscard())) onClose()
   }
   return (
     <MarksRequired value>
-      <Dialog guarded={unsaved} {...dialog} onClose={() => void close()} />
+      <Dialog guarded={unsaved} {...dialog} ref={layer} onClose={() => void close()} />
       {question}
     </MarksRequired>
   )

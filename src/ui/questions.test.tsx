@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from 'react'
 import { expect, test, vi } from 'vitest'
+import { DraftDialog } from '@/ui/draft-dialog'
 import { click, find, press, render, type } from '@/ui/testing/render'
 import { type ConfirmDeleteOptions, useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { usePromptDialog } from '@/ui/use-prompt-dialog'
@@ -114,4 +115,17 @@ test('backing out of a prompt gives null, and the next one starts from its own t
   expect(await question.answer).toBeNull()
   await ask(() => prompt({ title: 'Two', defaultValue: 'start' }))
   expect(document.querySelector('input')?.value).toBe('start')
+})
+
+test('Escape asks too where only a part was edited that the dialog’s form knows nothing of', async () => {
+  const onClose = vi.fn()
+  await render(
+    <DraftDialog title="Customer" unsaved={false} onClose={onClose}>
+      <section data-unsaved />
+    </DraftDialog>,
+  )
+  await press('Escape')
+  expect(onClose).not.toHaveBeenCalled()
+  await click('button', 'Discard changes')
+  expect(onClose).toHaveBeenCalledOnce()
 })

@@ -86,6 +86,49 @@ test('a customer is added with a custom field, buys, and is deleted and restored
   await expect(dialog.getByLabel('Roast')).toHaveValue('Light')
 })
 
+test('a number in a store’s own field is saved as typed, and not dropped unasked', async ({ page }) => {
+  const store = await openStore()
+  await store.client
+    .from('customers')
+    .insert({ store_id: store.id, name: 'Ben', email: 'ben@mail.test', phone: '1' })
+    .throwOnError()
+  await connect(keys().service)
+    .from('custom_field_definitions')
+    .insert({
+      store_id: store.id,
+      entity_type: 'customers',
+      field_name: 'right_sph',
+      field_label: 'Right SPH',
+      field_type: 'number',
+      owner_scope: 'store',
+    })
+    .throwOnError()
+  await signIn(page, store, '/customers')
+  const dialog = page.getByRole('dialog')
+  const sphere = dialog.getByLabel('Right SPH')
+  const edit = page.getByRole('button', { name: 'Edit customer' })
+  const save = dialog.getByRole('button', { name: 'Update Customer' })
+  await edit.click()
+  await sphere.click()
+  await page.keyboard.type('-2.50')
+  // Whoever scrolls on has the pointer on the field.
+  await page.mouse.wheel(0, 100)
+  await page.keyboard.press('Escape')
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click()
+  await save.click()
+  await expect(dialog).toBeHidden()
+
+  await edit.click()
+  await expect(sphere).toHaveValue('-2.50')
+  await sphere.fill('-1.75/-0.50')
+  await save.click()
+  await expect(page.getByText('Write “-1.75/-0.50” as a plain number')).toBeVisible()
+  await dialog.getByRole('button', { name: 'Save details' }).click()
+  await expect(dialog).toContainText('Right SPH must be a number.')
+  await dialog.getByRole('button', { name: 'Discard', exact: true }).click()
+  await expect(sphere).toHaveValue('-2.50')
+})
+
 test('a lapsed customer is deactivated, switched back on and given a tier', async ({ page }) => {
   const store = await openStore()
   const { data: ben } = await store.client

@@ -88,9 +88,9 @@ test('printer settings come back as they were typed, empty numbers as 0', async 
     footer: 'Thank you',
     printerAddress: '10.0.0.9',
     printLogo: false,
-    copies: '2',
+    copies: 2,
   }
   await stores.updatePrinterSettings(shop.id, toPrinterRow(form))
   const [row] = await stores.getPrinterSettings(shop.id)
-  expect(toPrinterForm(row)).toEqual({ ...form, margins: { top: '0', bottom: '0', left: '0', right: '0' } })
+  expect(toPrinterForm(row)).toEqual({ ...form, margins: { top: 0, bottom: 0, left: 0, right: 0 } })
 })

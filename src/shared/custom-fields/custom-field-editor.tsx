@@ -5,8 +5,10 @@ import { Checkbox } from '@/ui/checkbox'
 import { DateInput } from '@/ui/date-input'
 import { useFieldLabelId } from '@/ui/field'
 import { Input } from '@/ui/input'
+import { parseMoney } from '@/ui/money-text'
 import { Select } from '@/ui/select'
 import { Textarea } from '@/ui/textarea'
+import { useMarkedNumber } from '@/ui/use-marked-number'
 
 export interface CustomFieldEditorProps {
   definition: CustomFieldDefinition
@@ -75,6 +77,42 @@ function StructuredText({ value, onChange }: CustomFieldEditorProps) {
   )
 }
 
+/** What the backend takes as a number. */
+const isPlainNumber = (text: string) => /^-?(\d+|\d*\.\d+)$/.test(text)
+
+/** "-2,25" and "+1.50" as plain numbers. What can't be read stays as it is, for the backend to refuse. */
+function toPlainNumber(typed: string): string {
+  const text = typed.trim().replace(/^\+/, '')
+  // "-1.75 90" is two numbers.
+  const number = isPlainNumber(text) || /\d\s+\d/.test(text) ? null : parseMoney(text, 6)
+  return number === null ? text : String(number)
+}
+
+/** Holds text, unlike `NumberInput`: "-2.50" keeps its zero, and a serial number all of its digits. */
+function NumberText({ definition, value, onChange }: CustomFieldEditorProps) {
+  const [draft, setDraft] = useState({ typed: '', value: '', isLeft: false })
+  const text = textOf(value)
+  // A stored text that is no number, from before the field became one, holds up no form.
+  const isUnread = text !== '' && text === draft.value && !isPlainNumber(text)
+  return (
+    <Input
+      {...useMarkedNumber({})}
+      {...(isUnread && draft.isLeft && { 'aria-invalid': true })}
+      data-unread={isUnread || undefined}
+      autoComplete="off"
+      className="tabular-nums"
+      value={text === draft.value ? draft.typed : text}
+      placeholder={definition.placeholder_text ?? undefined}
+      onValueChange={(typed) => {
+        const next = toPlainNumber(typed)
+        setDraft({ typed, value: next, isLeft: false })
+        onChange({ value: next || null })
+      }}
+      onBlur={() => text === draft.value && setDraft({ typed: text, value: text, isLeft: true })}
+    />
+  )
+}
+
 /** The control that fits the kind of information. */
 export function CustomFieldEditor(props: CustomFieldEditorProps) {
   const { definition, value, onChange } = props
@@ -109,15 +147,9 @@ export function CustomFieldEditor(props: CustomFieldEditorProps) {
       return <StructuredText {...props} />
     case 'date':
       return <DateInput value={textOf(value)} onValueChange={setText} />
+    case 'number':
+      return <NumberText {...props} />
     default:
-      return (
-        <Input
-          type={definition.field_type === 'number' ? 'number' : 'text'}
-          step="any"
-          value={textOf(value)}
-          placeholder={placeholder}
-          onValueChange={setText}
-        />
-      )
+      return <Input value={textOf(value)} placeholder={placeholder} onValueChange={setText} />
   }
 }

@@ -21,6 +21,7 @@ import { Field } from '@/ui/field'
 import { Notice } from '@/ui/notice'
 import { Spinner } from '@/ui/spinner'
 import { useLeaveGuard } from '@/ui/use-leave-guard'
+import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
 
 export interface CustomFieldsPanelHandle {
   /** Saves what has been typed for a record that exists; returns whether all of it was taken. */
@@ -83,6 +84,7 @@ function Panel({
   const [creating, setCreating] = useState(false)
   const isChanged = Object.keys(pending).length > 0
   useLeaveGuard(isChanged)
+  useUnsavedChangesGuard(isChanged)
   const { data, isPending, isLoadingError, refetch } = useQuery({
     queryKey: [...customFieldsKey(storeId, entityType, entityId), 'panel'],
     queryFn: () => load(storeId, entityType, entityId),

@@ -16,6 +16,7 @@ import {
   MASKED_SECRET,
   type PaymentSettingsForm,
 } from '@/services/settings/payment-settings'
+import { parseMoney, unreadAmount } from '@/ui/money-text'
 
 const isAccepted = ({ enabled, inStore }: PaymentSettingsForm, method: PaymentMethod) =>
   enabled[method] || inStore[method]
@@ -130,10 +131,18 @@ const columnsOf = <Name extends string, Ending extends string, Value>(
     Value
   >
 
+/** As many as any currency has. */
+export const LIMIT_DIGITS = 3
+
+function readLimit(text: string): number | null {
+  const unread = unreadAmount(text, LIMIT_DIGITS)
+  if (unread) throw new Error(unread)
+  return parseMoney(text, LIMIT_DIGITS)
+}
+
 export function toPaymentRow(form: PaymentSettingsForm, storeCurrency: string): FormColumns {
   const { enabled, mpesa } = form
   const takesMpesa = isAccepted(form, 'mpesa')
-  const maximum = Number.parseFloat(form.maximumAmount)
   return {
     ...enabled,
     ...columnsOf(PAYMENT_METHOD_IDS, '_instore', (method) => isAccepted(form, method)),
@@ -156,8 +165,8 @@ export function toPaymentRow(form: PaymentSettingsForm, storeCurrency: string): 
     mpesa_c2b_timeout_minutes: mpesa.c2bTimeoutMinutes || 10,
     auto_reconciliation: form.autoReconciliation,
     default_payment_method: form.defaultPaymentMethod,
-    minimum_amount: Number.parseFloat(form.minimumAmount) || 0,
-    maximum_amount: Number.isNaN(maximum) ? null : maximum,
+    minimum_amount: readLimit(form.minimumAmount) ?? 0,
+    maximum_amount: readLimit(form.maximumAmount),
   }
 }
 

@@ -15,14 +15,14 @@ import { Card } from '@/ui/card'
 import { Checkbox } from '@/ui/checkbox'
 import { FailedState } from '@/ui/failed-state'
 import { Field } from '@/ui/field'
-import { Input } from '@/ui/input'
+import { MoneyInput } from '@/ui/money-input'
 import { Notice } from '@/ui/notice'
 import { Select } from '@/ui/select'
 import { SectionHeading } from '../section-heading'
 import { SectionSkeleton } from '../section-skeleton'
 import { CashMethodCard } from './cash-method-card'
 import { MpesaMethodCard } from './mpesa-method-card'
-import { lacksKeys, switchMethod } from './payment-form'
+import { LIMIT_DIGITS, lacksKeys, switchMethod } from './payment-form'
 import { PaystackMethodCard } from './paystack-method-card'
 import { ProviderMethodCard } from './provider-method-card'
 import { StripeMethodCard } from './stripe-method-card'
@@ -143,20 +143,16 @@ export function PaymentSettingsTab() {
             />
           </Field>
           <Field label="Minimum Amount">
-            <Input
-              type="number"
-              min={0}
-              step="any"
+            <MoneyInput
+              digits={LIMIT_DIGITS}
               value={form.minimumAmount}
               placeholder="0"
               onValueChange={(minimumAmount) => setForm({ ...form, minimumAmount })}
             />
           </Field>
           <Field label="Maximum Amount">
-            <Input
-              type="number"
-              min={0}
-              step="any"
+            <MoneyInput
+              digits={LIMIT_DIGITS}
               value={form.maximumAmount}
               placeholder="No limit"
               onValueChange={(maximumAmount) => setForm({ ...form, maximumAmount })}

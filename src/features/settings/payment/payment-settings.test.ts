@@ -180,6 +180,12 @@ test('empty fields are stored as what they mean', () => {
   expect(toPaymentForm(null)).toEqual(FRESH)
 })
 
+test('an amount is read as people write it, and refused where it can’t be read', () => {
+  const row = (maximumAmount: string) => toPaymentRow({ ...FRESH, maximumAmount }, 'KES')
+  expect(row('1,250.50')).toMatchObject({ maximum_amount: 1250.5 })
+  expect(() => row('5-10')).toThrow('Write “5-10” as a plain number')
+})
+
 test('a method accepted online is accepted at the till, and stays there when it goes off online', () => {
   const online = switchMethod(FRESH, 'paypal', 'enabled', true)
   expect([online.enabled.paypal, online.inStore.paypal]).toEqual([true, true])

@@ -14,7 +14,7 @@ import { useStoreQuery } from '@/foundation/store/use-store-query'
 import { formatCount } from '@/foundation/text/plural'
 import { getPrinterSettings, updatePrinterSettings } from '@/services/settings/store-settings-service'
 import { editedFields } from '@/shared/forms/edited-fields'
-import { CheckboxField, SelectField, TextareaField, TextField } from '@/shared/forms/fields'
+import { CheckboxField, NumberField, SelectField, TextareaField, TextField } from '@/shared/forms/fields'
 import { SaveBar } from '@/shared/forms/save-bar'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { ReadOnlyNotice } from '@/shared/rights/read-only'
@@ -74,6 +74,13 @@ export function PrinterSettingsTab() {
   const form = useZodForm({
     schema: printerSchema,
     values: toPrinterForm(storedSettings.data?.[0]),
+    beforeSubmit: async () => {
+      // A blank margin is stored as 0, which would otherwise come back as an unsaved change.
+      for (const [side] of MARGINS) {
+        if (form.getValues(`margins.${side}`) === null)
+          form.setValue(`margins.${side}`, 0, { shouldDirty: true })
+      }
+    },
     onSubmit: save.mutateAsync,
   })
   const { field: defaultPrinter } = useController({ control: form.control, name: 'defaultPrinter' })
@@ -107,12 +114,7 @@ export function PrinterSettingsTab() {
       message: 'Your receipt printer settings and preferences will be updated.',
       confirmLabel: 'Save',
     })
-    if (!isConfirmed) return
-    // A blank margin is stored as 0, which would otherwise come back as an unsaved change.
-    for (const [side] of MARGINS) {
-      if (!form.getValues(`margins.${side}`)) form.setValue(`margins.${side}`, '0', { shouldDirty: true })
-    }
-    await form.submit()
+    if (isConfirmed) await form.submit()
   }
 
   const hasPrinting = isPrintingAvailable()
@@ -199,20 +201,19 @@ export function PrinterSettingsTab() {
               placeholder="IP address or printer name"
             />
             <SelectField form={form} name="paperSize" label="Paper Size" options={PAPER_SIZES} />
-            <TextField form={form} name="copies" label="Number of Copies" type="number" min={1} max={5} />
+            <NumberField form={form} name="copies" label="Number of Copies" min={1} max={5} />
             <TextareaField form={form} name="footer" label="Receipt Footer" rows={2} />
             <fieldset>
               <legend className="mb-1.5 font-medium text-ink text-sm">Margins (mm)</legend>
               <div className="grid grid-cols-4 gap-2">
                 {MARGINS.map(([side, label]) => (
-                  <TextField
+                  <NumberField
                     key={side}
                     form={form}
                     name={`margins.${side}`}
                     label={<span className="font-normal text-ink-soft">{label}</span>}
-                    type="number"
                     min={0}
-                    step="any"
+                    digits={2}
                   />
                 ))}
               </div>

@@ -13,8 +13,8 @@ import { FormDialog } from '@/shared/forms/form-dialog'
 import { requiredText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Field } from '@/ui/field'
-import { Input } from '@/ui/input'
 import { Notice } from '@/ui/notice'
+import { NumberInput } from '@/ui/number-input'
 import { Select } from '@/ui/select'
 import { type AutomationWorkflow, updateWorkflowByMerchant, WORKFLOW_KEYS } from './workflows-service'
 
@@ -109,13 +109,9 @@ export function WorkflowEditDialog({
         >
           <div className="flex items-center gap-2 text-ink-soft text-sm">
             <div className="w-28">
-              <Input
-                type="number"
-                min={fewest}
-                max={MAX_WORKFLOW_INTERVAL_HOURS}
-                step={1}
-                value={hours}
-                onValueChange={setHours}
+              <NumberInput
+                value={hours ? interval : null}
+                onValueChange={(typed) => setHours(String(typed ?? ''))}
               />
             </div>
             hours {isValid && `— ${formatWorkflowInterval(interval)}`}

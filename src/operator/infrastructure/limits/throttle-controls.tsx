@@ -3,7 +3,7 @@ import { useState } from 'react'
 import * as z from 'zod'
 import { getEdgeErrorMessage } from '@/foundation/backend/edge-functions'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
-import { TextField } from '@/shared/forms/fields'
+import { NumberField, TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Badge } from '@/ui/badge'
@@ -37,7 +37,7 @@ const THROTTLE_MODES = {
 } as const
 
 const MODE_OPTIONS = Object.entries(THROTTLE_MODES).map(([value, { label }]) => ({ value, label }))
-const limitSchema = z.object({ limit: z.string() })
+const limitSchema = z.object({ limit: z.number().nullable() })
 const codeSchema = z.object({ code: z.string() })
 
 function CodeEntry({
@@ -102,15 +102,15 @@ export function ThrottleControls({
     onSuccess: () => setIsAskingCode(true),
   })
 
-  const savedLimit = String(config.write_limit_per_min)
+  const savedLimit = config.write_limit_per_min
   const form = useZodForm({
     schema: limitSchema,
     values: { limit: savedLimit },
-    onSubmit: ({ limit }) => save.mutateAsync({ writeLimit: Number(limit) }),
+    onSubmit: ({ limit }) => save.mutateAsync({ writeLimit: limit ?? 0 }),
   })
   const limit = form.watch('limit')
   // A change of mode also saves a limit that was typed, but none that another operator may have changed since.
-  const writeLimit = (limit !== savedLimit && Number(limit)) || undefined
+  const writeLimit = (limit !== savedLimit && limit) || undefined
 
   const changeMode = async (mode: string) => {
     if (mode === config.mode) return
@@ -146,15 +146,7 @@ export function ThrottleControls({
             onValueChange={(mode) => void changeMode(mode)}
           />
         </Field>
-        <TextField
-          form={form}
-          name="limit"
-          label="Writes per minute, per store"
-          type="number"
-          min={1}
-          max={100000}
-          className="sm:w-56"
-        />
+        <NumberField form={form} name="limit" label="Writes per minute, per store" className="sm:w-56" />
         <Button type="submit" busy={form.isSubmitting} disabled={save.isPending || limit === savedLimit}>
           Save limit
         </Button>
