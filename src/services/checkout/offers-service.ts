@@ -6,6 +6,7 @@ import {
   type EligibleOffers,
   estimateCampaignDiscount,
   type GiftCardAutomationRule,
+  giftsWorth,
   isWithinOfferHours,
   lacksGifts,
 } from '@/services/checkout/offers'
@@ -65,9 +66,10 @@ export async function detectEligibleOffers(
     getActivePromotionsForSubtotal(subtotal, storeId).then((candidates) =>
       keep(
         candidates.filter((promotion) => isWithinOfferHours(promotion) && !lacksGifts(cart, promotion)),
-        async ({ id }) => {
+        async (promotion) => {
+          const { id } = promotion
           const { eligible, discount } = await computePromotionDiscount(id, storeId, promotionCart)
-          savings.set(id, discount)
+          savings.set(id, discount + giftsWorth(cart, promotion))
           return eligible
         },
       ),

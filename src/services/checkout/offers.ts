@@ -46,24 +46,34 @@ export function isWithinOfferHours(offer: OfferHours, now = new Date(serverNow()
 /** The number in an offer's figure, which people also write as "15%" or "Save $12.50". */
 const offerValue = (value: string | null) => Number.parseFloat((value ?? '').replace(/[^\d.]/g, '')) || 0
 
-/**
- * The promotions that can stand together, the most valuable first. No product counts for two bundles or gifts, but for the
- * one that saves more.
- */
+const savingOf = ({ saving, value }: EligiblePromotion) => saving ?? offerValue(value)
+const savedBy = (promotions: EligiblePromotion[]) =>
+  promotions.reduce((sum, promotion) => sum + savingOf(promotion), 0)
+
+const productsOf = ({ type, bundle_products, bogo_required_products }: Promotion) =>
+  ({ bundle: bundle_products, bogo: bogo_required_products })[type ?? '']?.map(
+    ({ productId }) => productId,
+  ) ?? []
+
+/** More offers than this take too long to compare, so the first of them stands. */
+const COMPARED = 20
+
+/** Those without a common product that save most together. */
+function bestTogether([first, ...others]: EligiblePromotion[]): EligiblePromotion[] {
+  if (!first) return []
+  const claimed = productsOf(first)
+  const compatible = others.filter((other) => !productsOf(other).some((id) => claimed.includes(id)))
+  const withFirst = [first, ...bestTogether(compatible)]
+  if (compatible.length === others.length || others.length > COMPARED) return withFirst
+  const without = bestTogether(others)
+  return savedBy(without) > savedBy(withFirst) ? without : withFirst
+}
+
+/** The promotions that can stand together, the most valuable first: no product counts for two bundles or gifts. */
 export function resolveOfferConflicts(promotions: EligiblePromotion[]): EligiblePromotion[] {
-  const claimedProducts = new Set<string>()
-  const savingOf = ({ saving, value }: EligiblePromotion) => saving || offerValue(value)
-  const standing = [...promotions]
-    .sort((a, b) => savingOf(b) - savingOf(a))
-    .filter(({ type, bundle_products, bogo_required_products }) => {
-      const needed = { bundle: bundle_products, bogo: bogo_required_products }[type ?? ''] ?? []
-      if (needed.some(({ productId }) => claimedProducts.has(productId))) return false
-      for (const { productId } of needed) claimedProducts.add(productId)
-      return true
-    })
-  return promotions
-    .filter((promotion) => standing.includes(promotion))
-    .sort((a, b) => offerValue(b.value) - offerValue(a.value))
+  return bestTogether([...promotions].sort((a, b) => savingOf(b) - savingOf(a))).sort(
+    (a, b) => offerValue(b.value) - offerValue(a.value),
+  )
 }
 
 /** What the applied promotions give away of the products in the cart: of several sizes, the cheapest. */
@@ -87,6 +97,14 @@ export function buildFreeItems(cart: CartItem[], promotions: Promotion[]): FreeI
       }),
     )
 }
+
+/** What the free products of a promotion would cost. */
+export const giftsWorth = (cart: CartItem[], promotion: Promotion) =>
+  buildFreeItems(cart, [promotion]).reduce(
+    (sum, { variant_id, quantity }) =>
+      sum + quantity * (cart.find((line) => line.variant_id === variant_id)?.price ?? 0),
+    0,
+  )
 
 /** Whether a "buy one, get one" has nothing to give: none of its free products is in the cart. */
 export const lacksGifts = (cart: CartItem[], promotion: Promotion): boolean =>

@@ -76,6 +76,9 @@ test('of offers that count the same products, the most valuable stands', () => {
   // Five of the small ones are in the cart.
   const counted = offers.map((offer) => (offer.id === 'small' ? { ...offer, saving: 25 } : offer))
   expect(resolveOfferConflicts(counted).map(({ id }) => id)).toEqual(['tenth', 'small', 'apart'])
+  const cases = ['a', 'b', 'c'].map((product) => ({ ...bundle(product, 'Save $8', product), saving: 8 }))
+  const mixed = { ...bundle('mixed', 'Save $12', 'a', 'b', 'c'), saving: 12 }
+  expect(resolveOfferConflicts([mixed, ...cases]).map(({ id }) => id)).toEqual(['a', 'b', 'c'])
 })
 
 test('a gift is a free line that names the variant in the cart, once its condition is met', () => {

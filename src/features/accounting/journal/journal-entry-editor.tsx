@@ -2,7 +2,6 @@ import { useQuery } from '@tanstack/react-query'
 import { Plus, Trash2 } from 'lucide-react'
 import { useEffect } from 'react'
 import { useFieldArray, useWatch } from 'react-hook-form'
-import { isUnanswered } from '@/foundation/backend/backend-errors'
 import { useB2BEnabled } from '@/foundation/deployment/use-b2b-enabled'
 import { roundToCents } from '@/foundation/money/money'
 import { useCurrency } from '@/foundation/money/use-currency'
@@ -72,7 +71,7 @@ export function JournalEntryEditor({ isOpen, onClose, onSuccess }: JournalEntryE
     errorToast: bookingFailure('Failed to create journal entry'),
     // Whoever was told that the first try had arrived may still want a second entry.
     onError: (error) => {
-      if (!isUnanswered(error)) retry.renew()
+      if (error.message.startsWith('The books already have')) retry.renew()
     },
   })
   const form: ZodForm<ManualEntryDraft, ManualEntry> = useZodForm({
