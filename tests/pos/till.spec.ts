@@ -949,6 +949,8 @@ test('a second gift card says which one no longer pays', async ({ page }) => {
   await apply('ZAWADI-300', '400.00')
   await expect(notice).toContainText('Gift card NIA-500 no longer pays for this sale')
   await notice.getByRole('button', { name: 'Dismiss' }).click()
+  // It fades out.
+  await expect(notice).toHaveCount(0)
   await apply('NIA-501', '700.00')
   await expect(notice).toContainText('Gift card ZAWADI-300 no longer pays for this sale')
 })
