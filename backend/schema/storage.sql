@@ -15,6 +15,8 @@ create table app.files (
   unwanted_since timestamptz,
   -- Set while a browser may still be sending it to the bucket, whose address works until then.
   awaited_until timestamptz,
+  -- Set for pictures from before browsers left out where they were taken, until the server does so.
+  tells_place boolean not null default false,
   created_at timestamptz not null default now(),
   updated_at timestamptz not null default now(),
   constraint files_bucket_name_key unique (bucket, name)

@@ -206,7 +206,8 @@ begin
         select coalesce(s.id, o.id) from public.returns r
         left join public.sale_items s on s.sale_id = r.original_sale_id and s.inventory_id = t.inventory_id
         left join public.online_order_items o on o.order_id = r.online_order_id and o.variant_id = t.inventory_id
-        where r.id = t.return_id order by 1 limit 1) $fill$)
+        where r.id = t.return_id order by 1 limit 1) $fill$),
+      ('app.files', 'tells_place', $fill$ content_type like 'image/%' $fill$)
     ) backfill (name, column_name, expression)
     where to_regclass('older_' || name) is not null and not exists (
       select from pg_attribute where attrelid = to_regclass('older_' || name) and attname = column_name)

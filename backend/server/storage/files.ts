@@ -263,6 +263,26 @@ export async function saveFile(
   }
 }
 
+/** Gives a file other content, unless somebody else has replaced or deleted it meanwhile. */
+export async function rewriteFile(
+  backend: Backend,
+  { id, file, bucket, name, content_type: contentType }: StoredFile,
+  content: Uint8Array,
+): Promise<void> {
+  const written = await writeBytes(backend, content, {
+    bucket,
+    name,
+    contentType,
+    owner: {},
+    generated: true,
+  })
+  const changes = await backend.database.query(
+    'update app.files set file = $3, size = $4 where id = $1 and file = $2 returning 1',
+    [id, file, written.file, written.size],
+  )
+  await removeBytes(backend, changes.length ? file : written.file)
+}
+
 /**
  * Deletes files that no row refers to. One still in use is marked, and deleted with the owner's next request: the
  * client requests the deletion before it saves the record without the picture.

@@ -2,8 +2,10 @@ import { readdir, statfs } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
 import { openTestBackend, type TestBackend } from '../../testing/backend.ts'
+import { moveClock, runJobs } from '../../testing/jobs.ts'
 import { addOperator } from '../../testing/operators.ts'
 import { addEmployee, openShop, type Shop, sessionToken } from '../../testing/shops.ts'
+import { stripEarlierPictures } from './earlier-pictures.jobs.ts'
 
 vi.mock('node:fs/promises', async (real) => {
   const actual = await real<typeof import('node:fs/promises')>()
@@ -347,4 +349,23 @@ describe('presigned uploads', () => {
       (await backend.fetch((signed.data?.signedUrl ?? '').replace(/token=.*/, `token=${session}`))).status,
     ).toBe(400)
   })
+})
+
+it('removes from pictures of an earlier version where they were taken', async () => {
+  const place = Buffer.from('\xff\xe1\x00\x20http://ns.adobe.com/xap/ 1.3 S', 'latin1')
+  const picture = (...parts: Buffer[]) =>
+    Buffer.concat([Buffer.of(0xff, 0xd8), ...parts, Buffer.of(0xff, 0xda, 0, 2, 1, 2, 3, 0xff, 0xd9)])
+  const shopAtHome = await openShop(backend, 'Home')
+  const files = storeAssets(shopAtHome)
+  const [taken, lost] = [`${shopAtHome.id}/taken.jpg`, `${shopAtHome.id}/lost.jpg`]
+  for (const name of [lost, taken])
+    await files.upload(name, new Uint8Array(picture(place)), { contentType: 'image/jpeg' })
+  await backend.database.query('update app.files set tells_place = true where store_id = $1', [shopAtHome.id])
+  await backend.database.query('update app.files set file = gen_random_uuid() where name = $1', [lost])
+  await runJobs(backend, { schedules: [stripEarlierPictures] })
+  await moveClock(backend, '1 hour')
+  await runJobs(backend, { schedules: [stripEarlierPictures] })
+  const { data } = await files.download(taken)
+  expect(Buffer.from((await data?.arrayBuffer()) ?? [])).toEqual(picture())
+  expect(await backend.database.query('select from app.files where tells_place')).toEqual([])
 })
