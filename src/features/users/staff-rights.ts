@@ -1,5 +1,6 @@
 import type { Role } from '@/foundation/backend/records'
 import { getRoleHierarchyLevel, getRoleLevelFromRole } from '@/foundation/users/role-levels'
+import type { StoreUser } from '@/foundation/users/user-service'
 
 const isOwnerOrAdmin = (role: string | null) => role === 'owner' || role === 'admin'
 
@@ -25,6 +26,16 @@ export function staffRights(
     connections: ['manage_api_keys', 'manage_integrations', 'manage_settings'].some(has),
   }
 }
+
+/** What somebody who leaves, or gets the role `next`, leaves behind. */
+export const keptConnections = (
+  { role, permissions }: Pick<StoreUser, 'role' | 'permissions'>,
+  roles: Pick<Role, 'name' | 'permissions'>[],
+  next?: string | null,
+) =>
+  staffRights(role, roles, permissions).connections && !(next && staffRights(next, roles, []).connections)
+    ? 'API keys that they know, apps that they connected and webhooks that they added keep working: end these under Integrations → API Keys and Settings → Webhooks.'
+    : ''
 
 /** The roles that the actor may give, when adding and when editing. A platform operator has no role in the store. */
 export function assignableRoles<R extends Pick<Role, 'name' | 'hierarchy_level' | 'permissions'>>(

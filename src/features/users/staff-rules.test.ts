@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { describeAuditAction, describeAuditActor, formatAuditValue } from './activity/audit-labels'
 import { describeChanges, toggleModule, withoutAll } from './permission-modules'
-import { assignableRoles, canModifyRole, staffRights } from './staff-rights'
+import { assignableRoles, canModifyRole, keptConnections, staffRights } from './staff-rights'
 
 const ROLES = [
   { name: 'owner', hierarchy_level: 5, permissions: ['all'] },
@@ -24,6 +24,15 @@ test.each([
 ])('the rights of %s (case %#)', (role, roles, expected) => {
   const rights = Object.entries(staffRights(role, roles, ['view_activity_log']))
   expect(rights.flatMap(([right, isHeld]) => (isHeld ? right : [])).join(' ')).toBe(expected)
+})
+
+test.each([
+  ['owner', undefined, true],
+  ['owner', 'admin', true],
+  ['owner', 'owner', false],
+  ['cashier', undefined, false],
+])('whether %s who becomes %s leaves API keys behind: %s', (role, next, isTold) => {
+  expect(keptConnections({ role, permissions: [] }, ROLES, next) !== '').toBe(isTold)
 })
 
 test('roles are given and changed only from above', () => {

@@ -53,16 +53,16 @@ export const useAddUser = (roles: Role[]) =>
   })
 
 export const useUpdateUser = () =>
-  useStoreMutation<RowChanges<'users'> & { id: string }>({
-    mutationFn: inStore(({ id, ...changes }) => updateUser(id, changes)),
+  useStoreMutation<RowChanges<'users'> & { id: string; advice?: string }>({
+    mutationFn: inStore(({ id, advice: _, ...changes }) => updateUser(id, changes)),
     invalidates,
-    successToast: (_, { status }) => ({
+    successToast: (_, { status, advice }) => ({
       variant: 'success',
       title: 'User updated',
       description:
         status === 'active'
           ? 'They can work here again. If they lost a phone or laptop, a new password signs them out there.'
-          : 'User information has been updated successfully',
+          : advice || 'User information has been updated successfully',
     }),
     errorToast: explained('Failed to update user'),
   })

@@ -18,7 +18,7 @@ import { IconButton } from '@/ui/icon-button'
 import { Notice } from '@/ui/notice'
 import { Spinner } from '@/ui/spinner'
 import { QuickRoleDialog } from './roles/quick-role-dialog'
-import { assignableRoles } from './staff-rights'
+import { assignableRoles, keptConnections } from './staff-rights'
 import { accountQuery } from './staff-service'
 import { useAddUser, useUpdateUser } from './use-staff-actions'
 
@@ -57,7 +57,9 @@ export function UserFormModal({ user, roles, currentUserRole, onClose }: UserFor
       if (user) {
         const readAgain = async () =>
           (await getUsersByStore(storeId)).find(({ id }) => id === user.id) ?? user
-        await update.mutateAsync({ ...(await mergedEdits(values, user, readAgain)), id: user.id })
+        const edits = await mergedEdits(values, user, readAgain)
+        const advice = edits.role && keptConnections(user, roles, edits.role)
+        await update.mutateAsync({ ...edits, id: user.id, advice })
       } else await add.mutateAsync(values)
       onClose()
     },

@@ -13,7 +13,7 @@ import { EmptyState } from '@/ui/empty-state'
 import { IconButton } from '@/ui/icon-button'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
-import { staffRights } from './staff-rights'
+import { keptConnections } from './staff-rights'
 import { useDeleteUser, useUpdateUser } from './use-staff-actions'
 
 interface UserListProps {
@@ -69,12 +69,9 @@ export function UserList({ users, roles, actorRole, mayManage, onEdit }: UserLis
   }
 
   async function askToDelete(user: StoreUser) {
-    const connections = staffRights(user.role, roles, user.permissions).connections
-      ? ' API keys that they know, apps that they connected and webhooks that they added keep working: end these under Integrations → API Keys and Settings → Webhooks.'
-      : ''
     const isConfirmed = await confirm({
       title: `Remove ${user.name || user.email} from this store?`,
-      message: `They lose access to this store at once. Their own account and what they recorded here stay.${connections}`,
+      message: `They lose access to this store at once. Their own account and what they recorded here stay. ${keptConnections(user, roles)}`,
       confirmLabel: 'Remove',
       tone: 'danger',
       undo: 'You can add them again later.',
@@ -97,7 +94,13 @@ export function UserList({ users, roles, actorRole, mayManage, onEdit }: UserLis
         size="sm"
         title={isActive ? 'Deactivate' : 'Activate'}
         busy={update.pendingInput?.id === user.id}
-        onClick={() => update.mutate({ id: user.id, status: isActive ? 'inactive' : 'active' })}
+        onClick={() =>
+          update.mutate(
+            isActive
+              ? { id: user.id, status: 'inactive', advice: keptConnections(user, roles) }
+              : { id: user.id, status: 'active' },
+          )
+        }
       >
         {badge}
       </Button>
