@@ -138,7 +138,8 @@ end $$;
  * payment: the till asks every few seconds, so that a provider's half minute of trouble would end all payments by it. An order
  * check that stops orders when it fails is never paused either, or a shopper whose orders make it fail could switch it off.
  * Nor are payments and tax quotes: a cashier could end them at all tills with an address or a cart that the provider refuses.
- * Texts to customers wait for their provider, where the store has no other: paused, it would lose them after ten.
+ * Texts to customers wait for their provider, where the store has no other: paused, it would lose them after ten. An event that
+ * is sent again counts once the last try has failed, so that a short outage loses nothing.
  */
 create function app.record_extension_run(run jsonb) returns void language plpgsql set search_path = public as $$
 declare
@@ -152,7 +153,8 @@ begin
     r.log, app.now()
   from merchant_extensions e where e.id = r.extension_id on conflict (id) do nothing;
   if not found then return; end if;
-  if r.environment <> 'production' or r.status = 'skipped' or r.trigger = 'payment.status' and r.status <> 'ok' then
+  if r.environment <> 'production' or r.status = 'skipped' or r.trigger = 'payment.status' and r.status <> 'ok'
+    or run ? 'willRepeat' then
     return;
   end if;
   update merchant_extensions set consecutive_failures = case when r.status = 'ok' then 0 else consecutive_failures + 1 end

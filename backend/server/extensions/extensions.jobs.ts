@@ -11,15 +11,21 @@ const RUNS_PER_RECORD = 20
 /** Ends the loops that make a new record each time. */
 const RUNS_A_DAY = 20_000
 const PRUNE_BATCH = 2000
+/** For about a day: after 1, 4 and 16 minutes, then each hour. */
+const REPEATS = 24
 
 const HISTORY = `
-select exists (select from extension_runs where extension_id = $2 and event_id = $3) as is_repeat,
+select exists (select from extension_runs where extension_id = $2 and event_id = $3
+    and (status = 'ok' or $5 <> 'remote')) as is_repeat,
   (select count(*)::int from extension_runs where store_id = $1 and extension_id = $2 and subject = $4
      and created_at > app.now() - interval '10 minutes') as for_record,
   app.is_open($1) as is_open,
   auth.attempt('extension:' || $2::uuid, ${RUNS_A_DAY}, interval '1 day') > 0 as is_runaway`
 
-/** A failed run is not tried again: the code may have done half of its work. */
+/**
+ * Code that failed is not run again: it may have done half of its work. An extension's own server gets an event again that
+ * it missed during an outage, and knows it by its id.
+ */
 export const runAutomation = defineJob({
   name: 'extensions.run',
   payload: z.object({
@@ -30,12 +36,13 @@ export const runAutomation = defineJob({
       created_at: z.string(),
       data: z.record(z.string(), z.unknown()),
     }),
+    failures: z.number().default(0),
   }),
-  async run({ extensionId, event }, { backend, storeId }) {
+  async run({ extensionId, event, failures }, { backend, storeId }) {
     const [extension] = storeId
       ? await findExtensions(backend, storeId, 'e.enabled and e.id = $2', extensionId)
       : []
-    if (!extension) return
+    if (!extension) return undefined
     const { data } = event
     const record = data.sale_id ?? data.id ?? data.variant_id ?? data.cart_id ?? event.id
     const subject = `${event.type}:${record}`
@@ -44,8 +51,8 @@ export const runAutomation = defineJob({
       for_record: number
       is_open: boolean
       is_runaway: boolean
-    }>(HISTORY, [storeId, extensionId, event.id, subject])
-    if (!history || history.is_repeat) return
+    }>(HISTORY, [storeId, extensionId, event.id, subject, extension.execution])
+    if (!history || history.is_repeat) return undefined
     const skip = (reason: string) =>
       recordRun(
         backend,
@@ -59,7 +66,15 @@ export const runAutomation = defineJob({
       await backend.database.query('select app.pause_extension($1, $2)', [extensionId, reason])
     } else if (history.for_record >= RUNS_PER_RECORD)
       await skip(`it has just run ${RUNS_PER_RECORD} times for this record, and may be triggering itself.`)
-    else await runExtension(backend, extension, event, { subject })
+    else {
+      const { willRepeat } = await runExtension(backend, extension, event, {
+        subject,
+        mayRepeat: failures < REPEATS,
+      })
+      const payload = { extensionId, event, failures: failures + 1 }
+      if (willRepeat) return new Continuation({ payload, afterSeconds: 60 * Math.min(60, 4 ** failures) })
+    }
+    return undefined
   },
 })
 

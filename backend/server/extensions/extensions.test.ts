@@ -1,6 +1,6 @@
 import { afterAll, expect, onTestFinished, test } from 'vitest'
 import { openTestBackend } from '../../testing/backend.ts'
-import { runJobs } from '../../testing/jobs.ts'
+import { moveClock, runJobs } from '../../testing/jobs.ts'
 import { openScriptedModel } from '../../testing/language-model.ts'
 import { addProduct } from '../../testing/past-sales.ts'
 import { addEmployee, openShop } from '../../testing/shops.ts'
@@ -462,6 +462,39 @@ test('an app of the store’s agency is installed and runs, until the store leav
   const [request] = store.receiver.requests
   const [, sentAt, signature] = request?.headers['x-brellix-signature']?.match(/^t=(\d+),v1=(\w+)$/) ?? []
   expect(signature).toBe(signatureOf(`${sentAt}.${request?.text}`, 'signing'))
+})
+
+test('an extension’s own server gets what it missed, and is switched off after a day without an answer', async () => {
+  const store = await openStore()
+  const id = await store.create({
+    execution: 'remote',
+    endpoint_url: store.receiver.httpsUrl,
+    endpoint_secret_vault_id: (await store.secret('signing')).vault_id,
+  })
+  const emit = (count: number) =>
+    query(
+      `select app.emit($1, 'payment.succeeded', '{}') from generate_series(1, $2::int)`,
+      store.shop.id,
+      count,
+    )
+  store.receiver.failNext('down', 24)
+  await emit(12)
+  await runJobs(backend)
+  for (const pause of ['1 minute', '4 minutes']) {
+    await moveClock(backend, pause)
+    await runJobs(backend)
+  }
+  const isEnabled = async () => (await store.manage('list')).extensions[0].enabled
+  const eventIds = store.receiver.requests.map(({ json }) => (json as { id: string }).id)
+  expect([eventIds.length, new Set(eventIds).size, await isEnabled()]).toEqual([36, 12, true])
+
+  store.receiver.failNext('down', 1000)
+  await emit(10)
+  for (let hour = 0; hour < 26; hour++) {
+    await runJobs(backend)
+    await moveClock(backend, '1 hour')
+  }
+  expect([await isEnabled(), (await store.runs(id))[0].error]).toEqual([false, expect.any(String)])
 })
 
 test('an agency’s hosted app that has no code yet does nothing, and stays on', async () => {

@@ -41,7 +41,12 @@ export const isNestedDeeperThan = (depth: number, value: unknown): boolean =>
   value !== null &&
   (depth === 0 || Object.values(value).some((inner) => isNestedDeeperThan(depth - 1, inner)))
 
-async function execute(context: RunContext): Promise<Omit<ExtensionTestResult, 'log'>> {
+interface Outcome extends Omit<ExtensionTestResult, 'log'> {
+  /** The extension's own server gave no answer, or said that it isn't working. */
+  isOutage?: boolean
+}
+
+async function execute(context: RunContext): Promise<Outcome> {
   const { tier, execution } = context.extension
   const engine = tier === 'declarative' ? runRecipe : execution === 'remote' ? callEndpoint : runInSandbox
   try {
@@ -50,7 +55,11 @@ async function execute(context: RunContext): Promise<Omit<ExtensionTestResult, '
     return { status: 'ok', output }
   } catch (error) {
     if (error instanceof HttpError)
-      return { status: error.code === 'timeout' ? 'timeout' : 'error', error: error.message }
+      return {
+        status: error.code === 'timeout' ? 'timeout' : 'error',
+        error: error.message,
+        isOutage: engine === callEndpoint && 'isTemporary' in error && error.isTemporary === true,
+      }
     if (error instanceof RangeError)
       return { status: 'error', error: 'The data is too large or nested too deeply.' }
     if (!(error instanceof RunFailure)) throw error
@@ -68,7 +77,7 @@ export async function recordRun(
   backend: Backend,
   extensionId: string,
   event: Pick<ExtensionEvent, 'id' | 'type' | 'environment'>,
-  { durationMs, output, ...result }: ExtensionTestResult,
+  { durationMs, output, ...result }: ExtensionTestResult & { willRepeat?: boolean },
   subject?: string,
 ): Promise<void> {
   const text = JSON.stringify(output ?? null)
@@ -94,8 +103,8 @@ export async function runExtension(
   backend: Backend,
   extension: RunnableExtension,
   input: EventInput,
-  options: { timeoutMs?: number; subject?: string } = {},
-): Promise<ExtensionTestResult> {
+  options: { timeoutMs?: number; subject?: string; mayRepeat?: boolean } = {},
+): Promise<ExtensionTestResult & { willRepeat?: boolean }> {
   const event: ExtensionEvent = {
     id: input.id ?? randomUUID(),
     type: input.type,
@@ -112,8 +121,15 @@ export async function runExtension(
   const log = (line: string) => void (lines.length < MAX_LOG_LINES && lines.push(line.slice(0, 2000)))
   const network = await openNetwork(backend, extension.secret_refs ?? [], timeoutMs)
   const began = performance.now()
-  const outcome = await execute({ backend, extension, event, network, timeoutMs, log })
-  const result = { ...outcome, durationMs: Math.round(performance.now() - began), log: lines }
+  const { isOutage, ...outcome } = await execute({ backend, extension, event, network, timeoutMs, log })
+  const willRepeat = isOutage && options.mayRepeat
+  if (willRepeat) log('The event is sent again later.')
+  const result = {
+    ...outcome,
+    durationMs: Math.round(performance.now() - began),
+    log: lines,
+    ...(willRepeat && { willRepeat }),
+  }
   await recordRun(backend, extension.id, event, result, options.subject)
   return result
 }
