@@ -203,11 +203,17 @@ test('a scan on Bulk Edit joins no count and no name', async ({ page }) => {
   await shelve(store, [{ name: 'Lamp', price: 20 }])
   await signIn(page, store, '/inventory/bulk-edit')
   const stock = page.getByLabel('Stock of Lamp')
+  await expect(stock).toHaveValue('10')
+  await sell(store, 'LAMP', 2)
+  await expect(stock).toHaveValue('8')
   await stock.click()
   // Nothing is changed yet: it begins a sale, or would if the product were known.
-  await scan(page, '4006381333931')
-  await expect(page.getByText('Product not found')).toBeVisible()
-  await expect(stock).toHaveValue('10')
+  for (const code of ['4006381333931', '4006381333948']) {
+    await scan(page, code)
+    await expect(page.getByText('Product not found').last()).toBeVisible()
+    await expect(stock).toHaveValue('8')
+  }
+  await expect(page.getByText('Scans find no products here')).toHaveCount(0)
   await page.keyboard.type('15', { delay: 120 })
   await scan(page, '4006381333931')
   await expect(page.getByText('Scans find no products here')).toBeVisible()

@@ -130,16 +130,17 @@ export function StockCell({ variant, stockNow, label, onChange }: StockCellProps
     : isLow
       ? `Low stock — at or below the ${threshold} threshold`
       : undefined
-  const atFocus = useRef({ stock, counts: variant.counts })
+  const atFocus = useRef({ shown: stock, variant })
   const marked = useMarkedNumber({
     onFocus() {
-      atFocus.current = { stock, counts: variant.counts }
+      atFocus.current = { shown: stock, variant }
     },
     // A change event is not fired for the number that was there.
     onInput({ currentTarget: { value }, nativeEvent }) {
       // Put back after a scan, it wasn't counted.
-      const isPutBack = !nativeEvent.isTrusted && value === atFocus.current.stock
-      onChange(value, isPutBack ? atFocus.current.counts : variant.counts + 1)
+      const { shown, variant: before } = atFocus.current
+      if (!nativeEvent.isTrusted && value === shown) onChange(before.stock, before.counts)
+      else onChange(value, variant.counts + 1)
     },
   })
   return (
