@@ -549,7 +549,7 @@ $$;
 
 /**
  * Where the seller takes money: the bank accounts that their invoices name, and their account with the processor. With it
- * come what they are owed in all by now, since orders may have been refunded after the cycle, how many orders they have
+ * come what they are owed in all by now, since orders may have been refunded after the cycle, which orders they have
  * left unshipped, and why their store is closed, if it is: whoever pays them may not have heard of it.
  */
 create function marketplace_payout_destination(p_merchant_store_id uuid) returns jsonb
@@ -559,10 +559,11 @@ begin
   return (select jsonb_build_object('store_name', s.store_name,
       'is_suspended', m.is_suspended, 'suspended_for', case when m.is_suspended then (app.last_closure(s.id)).reason end,
       'due', (select coalesce(jsonb_object_agg(currency, amount), '{}') from app.due_to_seller(s.id)),
-      'late_orders', (select count(*) from online_orders o where o.store_id = s.id and o.environment = 'production'
+      'unshipped', (select jsonb_build_object('orders', count(*), 'amount', coalesce(sum(o.total_amount), 0), 'currency', s.currency,
+          'late', count(*) filter (where o.created_at < app.now() - interval '8 days' and not app.is_for_later(o)))
+        from online_orders o where o.store_id = s.id and o.environment = 'production'
         and s.fulfillment_mode is distinct from 'operator' and o.marketplace_order_group_id is not null
-        and app.is_paid(o.payment_status, o.paid_at) and o.order_status in ('pending', 'confirmed', 'processing')
-        and o.created_at < app.now() - interval '8 days' and not app.is_for_later(o)),
+        and app.is_paid(o.payment_status, o.paid_at) and o.order_status in ('pending', 'confirmed', 'processing')),
       'connected_account', case when s.stripe_connect_payouts_enabled then s.stripe_connect_account_id end,
       'bank_accounts', (select coalesce(jsonb_agg(jsonb_build_object('name', b.method_name, 'details', b.account_details,
           'changed_by', change.actor_email, 'changed_at', change.occurred_at) order by b.display_order, b.id), '[]')
@@ -581,7 +582,7 @@ end $$;
 select app.callable('marketplace_payout_destination');
 comment on function marketplace_payout_destination is '{{
   store_name: string; connected_account: string | null; is_suspended: boolean; suspended_for: string | null
-  due: { [currency: string]: number }; late_orders: number
+  due: { [currency: string]: number }; unshipped: { orders: number; amount: number; currency: string; late: number }
   bank_accounts: {
     name: string; details: { [field: string]: unknown }; changed_by: string | null; changed_at: string | null
   }[]

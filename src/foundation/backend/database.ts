@@ -1955,7 +1955,7 @@ export interface Database {
       marketplace_payout_adjust: { Args: { p_id: string | null; p_merchant_store_id: string | null; p_net_payout: number | null; p_reason: string | null; p_currency?: string | null; p_seen?: number | null }; Returns: Database['public']['Tables']['marketplace_payouts']['Row'] }
       marketplace_payout_destination: { Args: { p_merchant_store_id: string | null }; Returns: {
   store_name: string; connected_account: string | null; is_suspended: boolean; suspended_for: string | null
-  due: { [currency: string]: number }; late_orders: number
+  due: { [currency: string]: number }; unshipped: { orders: number; amount: number; currency: string; late: number }
   bank_accounts: {
     name: string; details: { [field: string]: unknown }; changed_by: string | null; changed_at: string | null
   }[]

@@ -971,7 +971,7 @@ test('whoever pays a seller reads what a refund since the cycle has left of it',
   expect(second?.net_payout).toBe(left)
 })
 
-test('whoever pays a seller reads how many orders shoppers have long waited for', async () => {
+test('whoever pays a seller reads which orders shoppers still wait for', async () => {
   const seller = await openSeller(400)
   const [late = '', shipped = '', wanted = ''] = [
     ...(await buyFrom([seller])),
@@ -987,10 +987,10 @@ test('whoever pays a seller reads how many orders shoppers have long waited for'
     wanted,
   ])
   const waiting = async () =>
-    (await new QueryClient().fetchQuery(payouts.payoutDestinationQuery(seller.id))).late_orders
-  expect(await waiting()).toBe(1)
+    (await new QueryClient().fetchQuery(payouts.payoutDestinationQuery(seller.id))).unshipped
+  expect(await waiting()).toMatchObject({ orders: 3, amount: 1200, late: 1 })
   await seller.change(late, { order_status: 'cancelled' })
-  expect(await waiting()).toBe(0)
+  expect(await waiting()).toMatchObject({ orders: 2, amount: 800, late: 0 })
 })
 
 test('whoever pays a suspended seller reads why they were suspended', async () => {

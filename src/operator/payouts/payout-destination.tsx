@@ -22,19 +22,19 @@ export function PayoutDestination({ payout }: { payout: MarketplacePayout }) {
       query={useQuery(payoutDestinationQuery(payout.merchant_store_id))}
       errorTitle="Failed to load where the merchant is paid"
     >
-      {({ store_name, is_suspended, suspended_for, due, late_orders, bank_accounts, connected_account }) => (
+      {({ store_name, is_suspended, suspended_for, due, unshipped, bank_accounts, connected_account }) => (
         <>
           {payout.status !== 'settled' && (due[payout.currency] ?? 0) < payout.net_payout && (
             <Notice tone="warning" title="Less than this is due by now">
               {`After refunds and deductions since the last cycle, ${formatAmount(Math.max(0, due[payout.currency] ?? 0), payout.currency)} is left for ${store_name}. Run a cycle first, and transfer what it says.`}
             </Notice>
           )}
-          {late_orders > 0 && (
+          {unshipped.orders > 0 && (
             <Notice
-              tone="warning"
-              title={`${formatCount(late_orders, 'paid order')} not shipped for over a week`}
+              tone={unshipped.late ? 'warning' : 'info'}
+              title={`${formatCount(unshipped.orders, 'paid order')} not shipped yet, worth ${formatAmount(unshipped.amount, unshipped.currency)}`}
             >
-              {`A payout also covers orders that have not been shipped. Ask ${store_name} about them before you transfer it.`}
+              {`${unshipped.late ? `${formatCount(unshipped.late, 'order')} for over a week. ` : ''}A payout also covers orders that have not been shipped. Ask ${store_name} about them before you transfer it.`}
             </Notice>
           )}
           {is_suspended && (

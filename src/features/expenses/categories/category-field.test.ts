@@ -14,9 +14,30 @@ test('whoever makes what they sell reads where materials belong, under the names
     'Paper and toner',
     'Spare parts',
     'Office Supplies',
+    'Green coffee',
+    'Phones',
+    'Chargers',
+    'Furniture',
+    'Bottled water',
   ]) {
     expect(renderToStaticMarkup(hintFor(name)), name).toContain('or it counts twice')
   }
-  for (const name of ['', 'Rent & Lease', 'Utilities', 'Marketing & Advertising', 'Displays & Merchandising'])
-    expect(hintFor(name), name).toBe(false)
+  for (const name of [
+    '',
+    'Rent & Lease',
+    'Utilities',
+    'Marketing & Advertising',
+    'Insurance',
+    'Bank Fees & Charges',
+    'Professional Services',
+    'Travel & Transportation',
+    'Repairs & Maintenance',
+    'Equipment & Tools',
+    'Storage & Handling',
+    'Displays & Merchandising',
+    'Phone bill',
+  ]) {
+    const hint = hintFor(name)
+    expect(hint ? renderToStaticMarkup(hint) : '', name).not.toContain('or it counts twice')
+  }
 })

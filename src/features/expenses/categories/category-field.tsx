@@ -10,10 +10,17 @@ import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { Select } from '@/ui/select'
 
-/** Costs of running a shop. Whatever else a category is named after, such as paper or flour, may be what the store sells. */
-const OVERHEADS =
-  'rent|lease|utilit|electric|power|water|internet|phone|salar|wage|payroll|staff|labou?r|contract|freelanc|market|advert|promot|insuran|bank|fees?\\b|charge|interest|professional|account|legal|consult|travel|transport|fuel|parking|repair|maint|clean|secur|equipment|tools?\\b|machine|furnit|storage|handling|deliver|shipping|courier|postage|display|software|website|hosting|subscri|licen[cs]|permit|training|depreciat|tax|vat|gst|loan|payable|drawing|owner|personal|private|refund|discount|donat'
-const GOODS = new RegExp(`goods|inventory|stock|supplier|material|ingredient|^(?!.*(${OVERHEADS})).`, 'i')
+/** Costs of running a shop. Whatever else a category is named after, such as coffee or phones, may be what the store sells. */
+const OVERHEADS = [
+  'rent(als?)?|leas\\w+|utilit\\w+|electricity|internet|telephone|salar\\w+|wages?|payroll|staff|labou?r|contract\\w*|freelanc\\w+',
+  'marketing|advert\\w*|promot\\w+|insurance|bank|fees?|charges|interest|professional|account\\w*|legal|consult\\w+|travel|transport\\w*',
+  'fuel|parking|repairs|maintenance|handling|delivery|shipping|couriers?|postage|displays|software|website|hosting|subscriptions?',
+  'licen[cs]\\w+|permits?|training|depreciation|tax(es)?|vat|gst|loans?|payable|drawings|owners?|refunds?|discounts?|donations?',
+].join('|')
+const GOODS = new RegExp(
+  `goods|inventory|stock|supplier|material|ingredient|^(?!.*\\b(${OVERHEADS})\\b)(?!(equipment & tools|power|water|phone|gas|cleaning|security|personal|private)( bills?| use| expenses?)?$).`,
+  'i',
+)
 
 const HINTS: [categories: RegExp, hint: ReactNode][] = [
   [
