@@ -74,29 +74,47 @@ export async function withdrawWholesaleQuote(storeId: string, quoteId: string) {
   unwrap(await backendClient.rpc('b2b_withdraw_quote', { p_quote_id: quoteId }))
 }
 
+function sumByVariant(shipments: { line_items: OrderLine[] }[]) {
+  const quantities = new Map<string, number>()
+  for (const { variant_id, quantity } of shipments.flatMap((shipment) => shipment.line_items))
+    quantities.set(variant_id, (quantities.get(variant_id) ?? 0) + quantity)
+  return quantities
+}
+
 export async function listWholesalePurchaseOrders(storeId: string) {
   await setStoreContext(storeId)
   const rows = backendClient
     .from('b2b_purchase_orders')
     .select(
-      `*, b2b_approvals(status), b2b_invoices(payment_claimed_at),
+      `*, b2b_approvals(status), b2b_invoices(status, payment_claimed_at),
        b2b_buyer_accounts(on_hold, customers(name, email, address, phone)), b2b_fulfillments(id)`,
     )
     .match(inStore(storeId))
     .not('b2b_fulfillments.unit_ids', 'eq', '{}')
     .order('created_at', NEWEST_FIRST)
     .limit(DEFAULT_QUERY_CAP)
-  const [orders, closedBuyers] = await Promise.all([
+  const openShipments = backendClient
+    .from('b2b_fulfillments')
+    .select('purchase_order_id, line_items, b2b_purchase_orders!inner(status)')
+    .match({ ...inStore(storeId), 'b2b_purchase_orders.status': 'partially_fulfilled' })
+    .order('created_at', NEWEST_FIRST)
+    .limit(DEFAULT_QUERY_CAP)
+  const [orders, closedBuyers, shipments] = await Promise.all([
     rows,
     backendClient.rpc('b2b_closed_buyers', { p_store_id: storeId }),
+    openShipments,
   ])
   const closedAccounts = unwrap(closedBuyers)
+  const shippedLines = unwrap(shipments)
   return unwrap(orders).map(
     ({ b2b_buyer_accounts: buyer, b2b_approvals: approvals, b2b_invoices: invoices, ...row }) => {
       const { shipping_address, b2b_fulfillments: codedShipments, ...order } = row
       const { name, email, ...contact } = buyer?.customers ?? {}
+      const shipped = sumByVariant(shippedLines.filter((shipment) => shipment.purchase_order_id === order.id))
       return {
         ...order,
+        line_items: order.line_items.map((line) => ({ ...line, shipped: shipped.get(line.variant_id) ?? 0 })),
+        awaits_payment: order.requires_payment && !invoices.some(({ status }) => status === 'paid'),
         /** Somebody on the buyer's side has to approve it first. */
         awaits_approval: approvals.some(({ status }) => status === 'pending'),
         /** The seller hasn't recorded that money yet. */
@@ -145,11 +163,7 @@ export async function getFulfilledQuantities(storeId: string, orderId: string) {
       .match({ ...inStore(storeId), purchase_order_id: orderId })
       .limit(DEFAULT_QUERY_CAP),
   )
-  const shippedQuantities = new Map<string, number>()
-  for (const { variant_id, quantity } of shipments.flatMap((shipment) => shipment.line_items)) {
-    shippedQuantities.set(variant_id, (shippedQuantities.get(variant_id) ?? 0) + quantity)
-  }
-  return shippedQuantities
+  return sumByVariant(shipments)
 }
 
 /** Which of the units with codes of their own an order has shipped. */

@@ -152,6 +152,9 @@ test('from quote to payment, stock, credit and books agree to the cent', async (
   await ship(40, 'first')
   await ship(40, 'first')
   await expect(ship(62, 'second')).rejects.toThrow('more than is left')
+  expect(await orders.listWholesalePurchaseOrders(seller.id)).toMatchObject([
+    { line_items: [{ shipped: 40 }] },
+  ])
   await ship(61, 'second')
   expect((await orders.getFulfilledQuantities(seller.id, orderId)).get(cup)).toBe(101)
   expect(await orders.listWholesalePurchaseOrders(seller.id)).toMatchObject([{ has_shipped_codes: false }])
@@ -772,7 +775,9 @@ test('a reported payment isn’t forgotten when its order is cancelled', async (
   const [payable] = await buying.listMyWholesalePayables(buyer.id)
   await buying.markWholesaleDirectOrderPaid(buyer.id, payable?.online_order_id ?? '')
   actAs(backend, seller.token)
-  expect(await orders.listWholesalePurchaseOrders(seller.id)).toMatchObject([{ is_reported_paid: true }])
+  expect(await orders.listWholesalePurchaseOrders(seller.id)).toMatchObject([
+    { is_reported_paid: true, awaits_payment: true },
+  ])
   await orders.cancelWholesalePurchaseOrder(seller.id, orderId)
   await runJobs(backend)
   expect(backend.mails.map(({ text }) => text)).toContainEqual(

@@ -140,7 +140,14 @@ export default function B2BPurchaseOrdersPage() {
                     className: 'min-w-32 whitespace-normal xl:min-w-40',
                     cell: (order) => (
                       <>
-                        <OrderGoods lines={order.line_items} />
+                        <OrderGoods
+                          lines={order.line_items}
+                          detailOf={
+                            order.status === 'partially_fulfilled'
+                              ? ({ shipped }) => `${shipped.toLocaleString()} shipped`
+                              : undefined
+                          }
+                        />
                         {order.has_shipped_codes && <ShippedUnits order={order} />}
                       </>
                     ),
@@ -152,7 +159,10 @@ export default function B2BPurchaseOrdersPage() {
                     cell: (order) => (
                       <>
                         {formatPrice(order.total)}
-                        <p className="text-xs">{paymentTermsLabel(order.payment_terms)}</p>
+                        <p className="text-xs">
+                          {paymentTermsLabel(order.payment_terms)}
+                          {order.awaits_payment && isOrderToShip(order) && ', not paid yet'}
+                        </p>
                       </>
                     ),
                   },

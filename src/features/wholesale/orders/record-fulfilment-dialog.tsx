@@ -93,6 +93,11 @@ export function RecordFulfilmentDialog({ order, alreadyShipped, onClose }: Recor
       sentByButton
       onClose={onClose}
     >
+      {order.awaits_payment && (
+        <Notice tone="warning">
+          This order is paid up front, and its payment isn’t recorded yet. Ship nothing before it is.
+        </Notice>
+      )}
       {order.buyer_on_hold && !order.requires_payment && (
         <Notice tone="warning">
           This buyer is on hold: an invoice is more than 30 days late. What you ship now is owed on top of it.
