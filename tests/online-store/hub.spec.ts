@@ -245,6 +245,18 @@ test('a zone drawn past the date line holds the addresses there', async ({ page 
   expect(data).toMatchObject({ reason: 'Japan', deliverable: true })
 })
 
+test('a first week is saved as it is shown, closed on all days', async ({ page }) => {
+  const store = await openStore()
+  await signIn(page, store, '/ecommerce?section=settings')
+  await button(page, 'Save Hours').click()
+  await expect(page.getByText('Operating hours saved successfully')).toBeVisible()
+  const { data } = await store.client
+    .from('store_operating_hours')
+    .select('is_closed')
+    .eq('store_id', store.id)
+  expect(data).toEqual(Array(7).fill({ is_closed: true }))
+})
+
 test('a split shift, a closure and thresholds are saved', async ({ page }) => {
   const store = await openStore()
   await signIn(page, store, '/ecommerce?section=settings')

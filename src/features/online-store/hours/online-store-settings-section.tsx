@@ -124,7 +124,16 @@ function SettingsForm({ stored }: { stored: OnlineStoreSettings }) {
             hint="Master toggle to enable/disable your entire online store"
           />
           <StoreAddress />
-          <SelectField form={form} name="online_store_status" label="Store Status" options={STATUSES} />
+          <SelectField
+            form={form}
+            name="online_store_status"
+            label="Store Status"
+            options={STATUSES}
+            hint={
+              values.online_store_status === 'closed' &&
+              'Nobody can order online until you open again, whatever the order policies say.'
+            }
+          />
           {values.online_store_status === 'closed' && (
             <TextareaField
               form={form}

@@ -46,10 +46,12 @@ function WeekForm({ stored }: { stored: Week }) {
   const [seen, setSeen] = useState(stored)
   const save = useStoreMutation({
     mutationFn: async (storeId, week: Week) => {
-      const readAgain = async () => toWeek(await OnlineStoreSettingsService.getOperatingHours(storeId))
+      const readRows = () => OnlineStoreSettingsService.getOperatingHours(storeId)
+      const readAgain = async () => toWeek(await readRows())
       const readDays = async () => slotsByDay(await readAgain())
       const editedDays = await mergedEdits(slotsByDay(week), slotsByDay(seen), readDays)
-      if (Object.keys(editedDays).length > 0) {
+      // A week that was never saved reads as closed on all days, but closes none.
+      if (Object.keys(editedDays).length > 0 || (await readRows()).length === 0) {
         const mergedWeek = weekOfDays({ ...(await readDays()), ...editedDays })
         await OnlineStoreSettingsService.setOperatingHours(storeId, toSlotRows(mergedWeek))
       }
