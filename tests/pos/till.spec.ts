@@ -1121,6 +1121,35 @@ test('a checkout that was reloaded without a connection goes on by itself once t
   await expect(cash).toHaveValue('100.00')
 })
 
+test.describe('on a touch screen', () => {
+  test.use({ hasTouch: true, isMobile: true, viewport: { width: 390, height: 844 } })
+
+  test('a double tap puts one piece into the cart', async ({ page }) => {
+    const store = await openTill()
+    await shelve(store, [{ name: 'Soap', price: 100 }])
+    await signIn(page, store, '/sales/new')
+    const add = page.getByRole('button', { name: 'Add to Cart: Soap' })
+    // “One more” takes the place of the button's right end, and “One less” that of its left one.
+    for (const part of [0.9, 0.1]) {
+      await add.click({ trial: true })
+      // Within the page, since two taps from here may be far apart on a busy machine.
+      await add.evaluate(async (button, part) => {
+        const { left, width, top, height } = button.getBoundingClientRect()
+        const place = { clientX: left + width * part, clientY: top + height / 2 }
+        for (const _ of [1, 2]) {
+          const event = new MouseEvent('click', { bubbles: true, cancelable: true, detail: 1, ...place })
+          document.elementFromPoint(place.clientX, place.clientY)?.dispatchEvent(event)
+          while (button.isConnected) await new Promise(requestAnimationFrame)
+        }
+      }, part)
+      await expect(page.getByRole('button', { name: 'Cart (1)' })).toBeVisible()
+      await page.waitForTimeout(500)
+      await page.getByRole('button', { name: 'One less: Soap' }).click()
+      await expect(add).toBeVisible()
+    }
+  })
+})
+
 test('on a phone: from the day’s figures to a piece that is looked up by its digits', async ({ page }) => {
   const store = await openTill()
   await shelve(store, [
