@@ -14,7 +14,8 @@ There are no imports, timers, URL, btoa, crypto or global fetch. Limits: 64 MB, 
 {"type": "notify", "channel": "email" or "sms", "to": "customer" or "store", and "template": "vip_thanks" or "subject" and "message"}.
 {"type": "http", "url", "method", "headers", "body"}. {"type": "return", "value"}.
 Paths start with data, with the first word of the event's type (order, customer, payment), or with response (the last http answer). Texts take {{path}}. Secrets are connected for hosted handlers only: write one where a credential is needed.`,
-  'Your own endpoint': `The event is POSTed as JSON with the header x-brellix-signature: t=<seconds>,v1=<hex HMAC-SHA256 of "<seconds>.<body>" under the signing secret>. The JSON answer is the output.`,
+  'Your own endpoint': `The event is POSTed as JSON with the header x-brellix-signature: t=<seconds>,v1=<hex HMAC-SHA256 of "<seconds>.<body>" under the signing secret>. The JSON answer is the output.
+An event that gets no answer, or a status from 500 on, is sent again for about a day. So it can come twice, with the same id, and after a newer one: let none replace what a later created_at brought.`,
   'Store events': `${EXTENSION_TRIGGER_EVENTS.join(', ')}.
 Data of order.* (online orders): id, order_number, order_status, payment_status, total_amount, customer_id, customer_name, customer_email.
 payment.succeeded (a sale at the till): sale_id, customer_id, amount, currency, tax_amount, payment_method, items [{variant_id, quantity, price}].

@@ -17,10 +17,10 @@ const REPEATS = 24
 const HISTORY = `
 select exists (select from extension_runs where extension_id = $2 and event_id = $3
     and (status = 'ok' or $5 <> 'remote')) as is_repeat,
-  (select count(*)::int from extension_runs where store_id = $1 and extension_id = $2 and subject = $4
-     and created_at > app.now() - interval '10 minutes') as for_record,
+  (select count(distinct event_id)::int from extension_runs where store_id = $1 and extension_id = $2 and subject = $4
+     and event_id <> $3 and created_at > app.now() - interval '10 minutes') as for_record,
   app.is_open($1) as is_open,
-  auth.attempt('extension:' || $2::uuid, ${RUNS_A_DAY}, interval '1 day') > 0 as is_runaway`
+  case when $6::int = 0 then auth.attempt('extension:' || $2::uuid, ${RUNS_A_DAY}, interval '1 day') > 0 else false end as is_runaway`
 
 /**
  * Code that failed is not run again: it may have done half of its work. An extension's own server gets an event again that
@@ -51,7 +51,7 @@ export const runAutomation = defineJob({
       for_record: number
       is_open: boolean
       is_runaway: boolean
-    }>(HISTORY, [storeId, extensionId, event.id, subject, extension.execution])
+    }>(HISTORY, [storeId, extensionId, event.id, subject, extension.execution, failures])
     if (!history || history.is_repeat) return undefined
     const skip = (reason: string) =>
       recordRun(

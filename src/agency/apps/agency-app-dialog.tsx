@@ -4,6 +4,7 @@ import { useStepUpPrompt } from '@/foundation/auth/use-step-up-prompt'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { newId } from '@/foundation/runtime/new-id'
+import { MISSED_EVENTS } from '@/services/integrations/extension-catalogue'
 import { SelectField, SwitchField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { mergedRecord } from '@/shared/forms/merged-edits'
@@ -126,7 +127,7 @@ export function AgencyAppDialog({ agencyId, app, onClose }: AgencyAppDialogProps
             name="address"
             type="url"
             label="Address on your servers"
-            hint="Saving an address emails you a link to the signing secret."
+            hint={`Saving an address emails you a link to the signing secret. ${MISSED_EVENTS}`}
             placeholder={
               app ? 'Leave blank to keep the current address' : 'https://api.youragency.com/apps/square'
             }

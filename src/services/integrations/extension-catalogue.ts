@@ -11,6 +11,10 @@ export const EXTENSION_TRIGGER_EVENTS: readonly string[] = [
   'store.updated', 'payment_provider.connected', 'shipping_provider.connected', 'channel.connected', 'feature.status_changed',
 ]
 
+/** For whoever writes the server that an extension runs on. */
+export const MISSED_EVENTS =
+  'Events that it misses are sent again for a day, perhaps after newer ones: go by their id and created_at.'
+
 // biome-ignore format: one kind a line.
 export const EXTENSION_KINDS = [
   { value: 'automation', label: 'Automation', hint: 'Run a step when something happens in your store.' },

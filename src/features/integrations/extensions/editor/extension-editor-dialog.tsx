@@ -8,6 +8,7 @@ import {
   EXTENSION_KINDS,
   EXTENSION_TRIGGER_EVENTS,
   type ExtensionDraft,
+  MISSED_EVENTS,
   PROVIDER_INTERFACES,
   SYNC_EXTENSION_KINDS,
 } from '@/services/integrations/extension-catalogue'
@@ -155,6 +156,7 @@ function Editor({ extensionId: id, initialDraft, onClose }: EditorProps) {
             label="Endpoint URL"
             inputMode="url"
             placeholder="https://your-service.example.com/hooks/store"
+            hint={MISSED_EVENTS}
           />
           <SigningSecret
             isTyping={isTypingSecret}
