@@ -62,6 +62,7 @@ export function AssignTierDialog({ tiers, onClose }: { tiers: CustomerTier[]; on
         name="tier"
         label="Tier"
         placeholder="Select a tier…"
+        hint="Inactive customers keep their tier’s prices online. To end these, assign another tier."
         options={tiers.map(({ name }) => ({ value: name, label: name }))}
       />
       <div ref={list.topRef}>

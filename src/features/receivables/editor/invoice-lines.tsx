@@ -130,7 +130,8 @@ export function InvoiceLines({ form, collection, locked }: InvoiceLinesProps) {
             <p className="text-ink-faint text-xs">
               Products are sold in whole units: put 1.5 hours of work into a custom row. Until the invoice is
               paid, its products stay on sale. If few are left, switch them off online, or they may be sold
-              twice.
+              twice. Bread and the like, which you count off each evening, belongs in custom rows, or it costs
+              you twice.
             </p>
           )}
           {total <= 0 && <FieldError>{form.formState.errors.amount?.message}</FieldError>}
