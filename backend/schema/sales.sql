@@ -210,6 +210,27 @@ create function app.bundle_saving(offer promotions) returns numeric language sql
 $$;
 
 /**
+ * What up to `complete` bundles save that are made up of the dearest pieces. Cheaper ones than the default variants save
+ * less, as no bundle costs less than was entered for it: three bottles are no bundle of three crates.
+ */
+create function app.saving_of_bundles(offer promotions, lines app.cart_line[], complete numeric, saving numeric) returns numeric
+language sql stable set search_path = public as $$
+  with needs as (
+    select n."productId" as product, greatest(n.quantity, 1) as quantity, v.price
+    from jsonb_to_recordset(offer.bundle_products) n ("productId" text, quantity numeric)
+    left join product_variants v on v.store_id = offer.store_id and v.id = app.default_variant(offer.store_id, n."productId"::uuid)
+  ), pieces as (
+    select l.product_id::text as product, l.price, l.quantity,
+      sum(l.quantity) over (partition by l.product_id order by l.price desc, l.variant_id rows unbounded preceding) - l.quantity as dearer
+    from unnest(lines) l
+  )
+  select greatest(0, max(bundles * saving - greatest(0, (select sum(
+      bundles * n.quantity * n.price - (select sum(p.price * greatest(0, least(p.quantity, bundles * n.quantity - p.dearer)))
+        from pieces p where p.product = n.product)) from needs n))))
+  from generate_series(1, complete) bundles
+$$;
+
+/**
  * What a promotion takes off these lines while `net` is left to pay, or why it doesn't apply. Free products are separate
  * lines, not a discount.
  */
@@ -252,7 +273,7 @@ begin
   discount := least(net, round(case
     when offer.type in ('discount', 'percentage') then net * least(figure, 100) / 100
     when offer.type = 'fixed' then figure
-    when offer.type = 'bundle' then complete * figure
+    when offer.type = 'bundle' then app.saving_of_bundles(offer, lines, complete, figure)
     else 0 end, 2));
 end $$;
 

@@ -446,6 +446,32 @@ test('a bundle costs what was entered for it, also after a price was changed', a
   expect(await total(large)).toMatchObject({ total: 71 })
 })
 
+test.each([
+  ['bottles alone are none', { bottle: 48 }, 48],
+  ['two crates and bottles are none', { crate: 2, bottle: 9 }, 49],
+  ['bottles beside it cost what they cost', { crate: 3, bottle: 3 }, 58],
+  ['the smaller crates cost no less than it', { crate: 3, small: 3 }, 55 + 54],
+  ['a crate of another kind makes up for nothing', { crate: 2, small: 1 }, 55],
+])('of a bundle of three crates: %s', async (_, quantities, total) => {
+  const { product, variant: crate } = await goods(20, 99)
+  const addSize = (sku: string, price: number) =>
+    add('product_variants', { product_id: product, sku: `${sku} ${product}`, price })
+  const variants = { crate, small: await addSize('small', 18), bottle: await addSize('bottle', 1) }
+  const bundle_products = [{ productId: product, quantity: 3, discountedPrice: '55' }]
+  const id = await add('promotions', {
+    name: 'Three',
+    type: 'bundle',
+    value: 'Save 5',
+    bundle_products,
+    ...RUNNING,
+  })
+  const items = Object.entries(quantities).map(([name, quantity]) => ({
+    variant_id: variants[name as keyof typeof variants],
+    quantity,
+  }))
+  expect(await ask({ items, promotion_ids: [id] })).toMatchObject({ total })
+})
+
 test('a quoted tax falls with the discounts, and the sale is charged the same', async () => {
   const item = await goods(100, 5)
   await add('integration_settings', { avalara_enabled: true })
