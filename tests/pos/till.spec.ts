@@ -40,6 +40,11 @@ async function scanUnanswered(page: Page, code: string) {
   return answer
 }
 
+const countIn = ({ client, id }: FreshStore, variant: string, stock: number) =>
+  client
+    .rpc('change_variant_stock', { p_store_id: id, p_variant_id: variant, p_changes: { stock } })
+    .throwOnError()
+
 test('a new store accepts cash at its first sale, also at the till of a cashier who asked for it', async ({
   page,
   browser,
@@ -241,14 +246,7 @@ test('goods that have come in since the till opened are sold at once', async ({ 
   await expect(page.getByRole('table', { name: 'Products' })).toBeVisible()
   await scan(page, '6001000000001')
   await expect(page.getByText('Product out of stock: Soap')).toBeVisible()
-  const receive = (stock: number) =>
-    store.client
-      .rpc('change_variant_stock', {
-        p_store_id: store.id,
-        p_variant_id: goods('Soap').variant,
-        p_changes: { stock },
-      })
-      .throwOnError()
+  const receive = (stock: number) => countIn(store, goods('Soap').variant, stock)
   await receive(1)
   await scan(page, '6001000000001')
   await expect(cart(page)).toContainText('KSh 100.00')
@@ -263,6 +261,26 @@ test('goods that have come in since the till opened are sold at once', async ({ 
   await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
   await expect(page.getByLabel('Cash Amount')).toHaveValue('200.00')
   await expect(page.getByText('Maximum stock available: 2')).toBeVisible()
+})
+
+test('a till that is left open offers what has come in meanwhile', async ({ page }) => {
+  const store = await openTill()
+  const goods = await shelve(store, [{ name: 'Roll', price: 100, stock: 0 }])
+  await page.clock.install()
+  await signIn(page, await hireCashier(store), '/sales/new')
+  const add = page.getByRole('button', { name: 'Add to Cart: Roll' })
+  const oneMore = cart(page).getByRole('button', { name: 'One more: Roll' })
+  await expect(add).toBeDisabled()
+  await page.waitForLoadState('networkidle')
+  await countIn(store, goods('Roll').variant, 1)
+  await page.clock.fastForward(30_000)
+  await add.click()
+  await expect(oneMore).toBeDisabled()
+  await page.waitForLoadState('networkidle')
+  await countIn(store, goods('Roll').variant, 2)
+  await page.clock.fastForward(30_000)
+  await oneMore.click()
+  await expect(cart(page)).toContainText('KSh 200.00')
 })
 
 test('an article that is refused amid fast scans is still named after the next one', async ({ page }) => {

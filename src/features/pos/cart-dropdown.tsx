@@ -2,7 +2,6 @@ import { ArrowRight, ShoppingCart, Trash2, X } from 'lucide-react'
 import { type Ref, useEffect, useRef, useState } from 'react'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { type CartItem, cartSubtotal, fullName, lineAmount } from '@/services/checkout/cart'
-import type { TillProduct } from '@/services/products/till-products'
 import { ProductPicture } from '@/shared/products/product-picture'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
@@ -14,7 +13,6 @@ import { useMediaQuery } from '@/ui/use-media-query'
 import { unitsIn, variantText } from './cart-rules'
 import { LastSaleSummary } from './last-sale-summary'
 import type { LastSale } from './navigation-state'
-import { indexOf } from './product-index'
 import { QuantityStepper } from './quantity-stepper'
 import { UnscannedUnits } from './unscanned-units'
 
@@ -23,15 +21,13 @@ const BESIDE = '(min-width: 1024px)'
 
 interface CartLineProps {
   line: CartItem
-  stock: number
   isLatest: boolean
   onUpdateQuantity: (variantId: string, quantity: number) => void
-  onRemoveItem: (variantId: string) => void
   onDone?: () => void
   quantityField?: Ref<HTMLInputElement>
 }
 
-function CartLine({ line, stock, isLatest, onUpdateQuantity, onRemoveItem, ...stepper }: CartLineProps) {
+function CartLine({ line, isLatest, onUpdateQuantity, ...stepper }: CartLineProps) {
   const { formatPrice } = useCurrency()
   const variant = variantText(line)
   const name = fullName(line)
@@ -64,19 +60,21 @@ function CartLine({ line, stock, isLatest, onUpdateQuantity, onRemoveItem, ...st
             <QuantityStepper
               name={name}
               quantity={line.quantity}
-              stock={stock}
+              stock={line.stock}
               onChange={(quantity) => onUpdateQuantity(line.variant_id, quantity)}
               onDone={stepper.onDone}
               field={stepper.quantityField}
             />
-            {line.quantity === stock && <p className="-mb-1 text-ink-soft text-xs">Max</p>}
-            {line.quantity > stock && <p className="-mb-1 text-danger-ink text-xs">{`${stock} in stock`}</p>}
+            {line.quantity === line.stock && <p className="-mb-1 text-ink-soft text-xs">Max</p>}
+            {line.quantity > line.stock && (
+              <p className="-mb-1 text-danger-ink text-xs">{`${line.stock} in stock`}</p>
+            )}
           </div>
           <IconButton
             label={`Remove ${name}`}
             title="Remove"
             icon={<Trash2 />}
-            onClick={() => onRemoveItem(line.variant_id)}
+            onClick={() => onUpdateQuantity(line.variant_id, 0)}
             className="-mr-2.5 mt-0.5"
           />
         </div>
@@ -88,10 +86,8 @@ function CartLine({ line, stock, isLatest, onUpdateQuantity, onRemoveItem, ...st
 export interface CartDropdownProps {
   items: readonly CartItem[]
   onUpdateQuantity: (variantId: string, quantity: number) => void
-  onRemoveItem: (variantId: string) => void
   onCheckout: () => void
   onClear: () => void
-  products: readonly TillProduct[]
   /** The variant whose line changed last. */
   latest?: string
   /** That line's quantity input; the last line's if it was removed. */
@@ -105,10 +101,8 @@ export interface CartDropdownProps {
 export function CartDropdown({
   items,
   onUpdateQuantity,
-  onRemoveItem,
   onCheckout,
   onClear,
-  products,
   latest,
   quantityField,
   lastSale,
@@ -118,7 +112,6 @@ export function CartDropdown({
   const beside = useMediaQuery(BESIDE)
   const [choice, setChoice] = useState<boolean | null>(null)
   const open = choice ?? beside
-  const { byVariant } = indexOf(products)
   const lineToCount = items.find(({ variant_id }) => variant_id === latest) ?? items.at(-1)
   const { confirm, dialog } = useConfirmDialog()
   const close = () => setChoice(false)
@@ -168,10 +161,8 @@ export function CartDropdown({
               <CartLine
                 key={line.variant_id}
                 line={line}
-                stock={byVariant.get(line.variant_id)?.stock ?? line.stock}
                 isLatest={line.variant_id === latest}
                 onUpdateQuantity={onUpdateQuantity}
-                onRemoveItem={onRemoveItem}
                 onDone={onCounted}
                 quantityField={line === lineToCount ? quantityField : undefined}
               />

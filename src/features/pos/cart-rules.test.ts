@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { type CartItem, fullName } from '@/services/checkout/cart'
 import type { FreeLine } from '@/services/checkout/sale-payload'
-import { addToCart, atCurrentPrices, giftsInStock, setQuantity, shortages, variantText } from './cart-rules'
+import { addToCart, asListed, giftsInStock, setQuantity, shortages, variantText } from './cart-rules'
 
 const mug = (more: Partial<CartItem> = {}) =>
   ({ variant_id: 'mug', name: 'Mug', stock: 3, tracking_mode: 'quantity', quantity: 1, ...more }) as CartItem
@@ -45,11 +45,11 @@ test('a unit that was put back can be scanned again, and isn’t sold for the on
   expect(setQuantity([units('A', 'B')], 'mug', 1, mug())).toEqual({ cart: [units('A')] })
 })
 
-test('a cart that waited shows the prices of today', () => {
-  const shelves = new Map([['mug', mug({ price: 130 })]])
+test('a cart that waited shows the prices and the stock of today', () => {
+  const shelves = new Map([['mug', mug({ price: 130, stock: 8 })]])
   const unlisted = mug({ variant_id: 'jar', price: 5 })
-  expect(atCurrentPrices([mug({ price: 100, quantity: 2 }), unlisted], shelves)).toEqual([
-    mug({ price: 130, quantity: 2 }),
+  expect(asListed([mug({ price: 100, quantity: 2 }), unlisted], shelves)).toEqual([
+    mug({ price: 130, quantity: 2, stock: 8 }),
     unlisted,
   ])
 })

@@ -2,11 +2,11 @@ import { attributesText, type CartItem } from '@/services/checkout/cart'
 import type { FreeLine } from '@/services/checkout/sale-payload'
 import type { TillProduct } from '@/services/products/till-products'
 
-/** A cart may wait overnight, but what it shows is what the checkout charges. */
-export const atCurrentPrices = (cart: CartItem[], byVariant: ReadonlyMap<string, TillProduct>): CartItem[] =>
+/** A cart may wait overnight, but what it shows is what the checkout charges, and what there is. */
+export const asListed = (cart: CartItem[], byVariant: ReadonlyMap<string, TillProduct>): CartItem[] =>
   cart.map((line) => {
-    const price = byVariant.get(line.variant_id)?.price ?? line.price
-    return price === line.price ? line : { ...line, price }
+    const { price, stock } = byVariant.get(line.variant_id) ?? line
+    return { ...line, price, stock }
   })
 
 /** The cart after a change, or why it stays as it was. */

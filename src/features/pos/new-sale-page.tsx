@@ -183,10 +183,8 @@ function NewSale() {
           <CartDropdown
             items={items}
             onUpdateQuantity={cart.setQuantity}
-            onRemoveItem={(variantId) => cart.setQuantity(variantId, 0)}
             onCheckout={checkout}
             onClear={cart.clear}
-            products={products}
             latest={cart.latest}
             lastSale={lastSale}
             quantityField={quantityField}

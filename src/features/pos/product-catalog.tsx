@@ -17,7 +17,7 @@ import { BarcodeLookup } from './barcode-lookup'
 import { findByNumber, findExactly, searchProducts } from './product-index'
 import { ProductRows } from './product-rows'
 import type { Message } from './use-message'
-import { useMissingProducts } from './use-products'
+import { useMissingProducts, useSoldOut } from './use-products'
 import { type AddToCart, TILL_CODES, useScanHandler } from './use-scan-handler'
 
 const PAGE_SIZE = 10
@@ -127,6 +127,10 @@ export function ProductCatalog({
     [cartItems],
   )
   const rows = pageRows(foundProducts, page, PAGE_SIZE)
+  useSoldOut([
+    ...rows.filter(({ stock }) => !stock),
+    ...cartItems.filter(({ stock, quantity }) => stock <= quantity),
+  ])
   const lookupOpen = showBarcodeLookup ?? ownLookup
   const lookupTitle = lookupOpen ? 'Hide Barcode Lookup' : 'Show Barcode Lookup'
   const toggleLookup = onToggleBarcodeLookup ?? setOwnLookup

@@ -6,7 +6,7 @@ import type { TillProduct } from '@/services/products/till-products'
 import { followSoldCarts, isSoldCart, type KeptSale, useSaleMemory } from './cart-memory'
 import {
   addToCart,
-  atCurrentPrices,
+  asListed,
   type CartAddition,
   type CartChange,
   holdsUnit,
@@ -52,7 +52,7 @@ export function useCart({
   const memory = useSaleMemory()
   const catalogue = useCatalogueChanges()
   const [sale, setSale] = useState<Lines>(memory.recall)
-  const cart = useMemo(() => atCurrentPrices(sale.cart, indexOf(products).byVariant), [sale.cart, products])
+  const cart = useMemo(() => asListed(sale.cart, indexOf(products).byVariant), [sale.cart, products])
   // Scans arrive faster than the page renders, and each depends on the one before.
   const current = useRef(sale)
   // A scan is answered by the `add` of the cart that it was meant for.

@@ -1,5 +1,7 @@
 import { type QueryClient, useQuery, useQueryClient } from '@tanstack/react-query'
-import { useEffect, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
+import { isServerSilent } from '@/foundation/runtime/server-silence'
+import { watchClock } from '@/foundation/runtime/watch-clock'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { getStockLevels } from '@/services/products/product-lookup'
 import { type TillProduct, tillProductsQuery, wholeCatalogueKey } from '@/services/products/till-products'
@@ -63,11 +65,14 @@ export function useCatalogueChanges() {
     for (const key of [queryKey, wholeCatalogueKey(storeId)]) {
       client.setQueryData<TillProduct[]>(
         key,
-        (products) =>
-          products?.map((row) => {
-            const value = values.get(row.variant_id)
-            return value === undefined ? row : { ...row, [name]: value }
-          }),
+        (products = []) => {
+          const rows = products.map((row) => {
+            const value = values.get(row.variant_id) ?? row[name]
+            return value === row[name] ? row : { ...row, [name]: value }
+          })
+          // A new list is indexed and sorted anew, which would hold up the scanner for nothing.
+          return rows.some((row, at) => row !== products[at]) ? rows : undefined
+        },
         // Keeps the cache's age: on a busy till it would otherwise never be refetched.
         { updatedAt: client.getQueryState(key)?.dataUpdatedAt },
       )
@@ -102,4 +107,16 @@ export function useCatalogueChanges() {
       if (prices.size > 0) setColumn('price', prices)
     },
   }
+}
+
+/** Keeps reading the stock of these: the buttons that would add them are disabled until more has come in. */
+export function useSoldOut(rows: readonly TillProduct[]): void {
+  const { readStock } = useCatalogueChanges()
+  const readAgain = useEffectEvent(() => void (isServerSilent() || readStock(rows)))
+  const ids = rows.map(({ variant_id }) => variant_id).join()
+  useEffect(() => {
+    if (!ids) return
+    readAgain()
+    return watchClock(readAgain)
+  }, [ids])
 }

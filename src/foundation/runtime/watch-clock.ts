@@ -1,6 +1,6 @@
-const LOOK_AGAIN_MS = 60_000
+const LOOK_AGAIN_MS = 30_000
 
-/** For what a page that is left open shows by the time: it is told every minute, and as soon as somebody looks at it. */
+/** For what a page that is left open shows by the time: it is told every half minute, and as soon as somebody looks at it. */
 export function watchClock(onChange: () => void): () => void {
   const look = () => {
     if (!document.hidden) onChange()
