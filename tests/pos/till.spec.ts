@@ -1139,6 +1139,18 @@ test('a checkout that was reloaded without a connection goes on by itself once t
   await expect(cash).toHaveValue('100.00')
 })
 
+test('whoever takes over a till goes on with its open cart', async ({ page }) => {
+  const store = await openTill()
+  await shelve(store, [{ name: 'Cake', price: 100 }])
+  await signIn(page, await hireCashier(store), '/sales/new')
+  await page.getByRole('button', { name: 'Add to Cart: Cake' }).click()
+  await page.getByRole('button', { name: /^Account of/ }).click()
+  await page.getByRole('menuitem', { name: 'Sign out' }).click()
+  await expect(page.getByLabel('Email')).toBeVisible()
+  await signIn(page, store, '/sales/new')
+  await expect(page.getByRole('button', { name: 'One less: Cake' })).toBeVisible()
+})
+
 test.describe('on a touch screen', () => {
   test.use({ hasTouch: true, isMobile: true, viewport: { width: 390, height: 844 } })
 

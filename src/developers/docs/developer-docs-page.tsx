@@ -153,6 +153,8 @@ export default function DeveloperDocsPage() {
         <p>
           Connecting again makes new keys and leaves the earlier ones as they are. Revoke those that you no
           longer use: until then each event comes once for every connection, signed with the secret of each.
+          After an outage of yours, wait until what you missed has arrived, up to an hour later: what a
+          revoked connection still waits for is lost.
         </p>
         <Notice tone="warning" title="Store the sk securely server-side.">
           The secret key is never shown again. The publishable key (pk) is safe to use in the browser.

@@ -1,4 +1,3 @@
-import { useAuth } from '@/foundation/auth/use-auth'
 import { namespacedKey, storageNamespace } from '@/foundation/runtime/local-storage'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import type { CartItem } from '@/services/checkout/cart'
@@ -126,11 +125,10 @@ function withOwnCustomer(sale: KeptSale, changes: Partial<KeptSale>): KeptSale {
   return { ...sale, customerId: undefined, giftCard: undefined, chosenFor: undefined }
 }
 
-/** The unfinished sale, scoped to the user and the store. */
+/** The unfinished sale of this window and store. Whoever takes over the till goes on with it. */
 export function useSaleMemory() {
-  const { user } = useAuth()
   const { storeId } = useCurrentStore()
-  const owner = `${user?.id}_${storeId}`
+  const owner = `${storeId}`
 
   function recall(): KeptSale {
     try {

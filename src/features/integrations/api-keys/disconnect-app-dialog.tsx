@@ -19,7 +19,8 @@ export function DisconnectAppDialog({ app, onClose }: { app: ConnectSession; onC
     app.environment === 'production' &&
       app.scopes.some((scope) => effectOfScope(scope) === 'address') &&
       'It can no longer add or change your products.',
-    app.receives_events && 'It is no longer told about changes in your store.',
+    app.receives_events &&
+      'It is no longer told about changes in your store, nor about earlier ones that it has missed.',
     'Its keys stop working at once.',
   ].filter((effect) => effect !== false)
   return (

@@ -46,6 +46,8 @@ function figureOf({ type, value }: Pick<PromotionFormData, 'type' | 'value'>): n
 
 function valueMessage(values: PromotionFormData) {
   if (!values.value) return 'Promotion value is required'
+  if (values.type === 'bundle' && values.value.includes('-'))
+    return 'This costs more than the products do one by one. Of a product in several sizes, its default size counts.'
   if (!isTyped(values.type)) return
   const figure = figureOf(values)
   if (figure === null) return 'Enter one number, such as 15% or 500'
