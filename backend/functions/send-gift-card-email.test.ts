@@ -56,3 +56,20 @@ test('only a card of the caller’s store is mailed, to its recipient, with a re
     },
   ])
 })
+
+test('the mail names what the card doesn’t pay for, and none goes out once its uses are spent', async () => {
+  const [category] = await backend.database.query<{ id: string }>(
+    `insert into categories (store_id, name) values ($1, 'Books') returning id`,
+    [shop.id],
+  )
+  const rules = { excluded_categories: [category?.id] }
+  await backend.database.query(
+    `update gift_cards set usage_restrictions = $2::text::jsonb, max_redemptions = 1 where id = $1`,
+    [giftCardId, JSON.stringify(rules)],
+  )
+  expect(await send({})).toBe(200)
+  expect(backend.mails.at(-1)?.text).toMatch(/Uses Left: 1\nNot Valid For: Books/)
+
+  await backend.database.query('update gift_cards set redemption_count = 1 where id = $1', [giftCardId])
+  expect(await send({})).toBe(409)
+})

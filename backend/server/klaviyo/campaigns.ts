@@ -19,11 +19,11 @@ import { STORE_CURRENCY } from './records.ts'
 export interface CampaignOffer {
   name: string
   channels: string[]
+  /** Null, like its value and place, where nobody gets a discount: the online store gives none, nor does a spent budget. */
   discount_type: string | null
   discount_value: number | null
   start_date: string
   end_date: string
-  /** "in store" where the till gives the discount: the online store gives no campaign's. */
   place: string | null
   /** Such as "17:00 to 19:00 on Fridays", when the till gives the discount only then. */
   hours: string | null
@@ -48,7 +48,7 @@ async function wordingOf({ backend, storeId }: Connection, campaign: CampaignOff
   )
   const { name, discount_type, discount_value: value, start_date, end_date, place, hours } = campaign
   const amount = discount_type === 'fixed_amount' ? `${store?.currency} ${value}` : `${value}%`
-  const discount = value && `${amount} off${place ? ` ${place}` : ''}`
+  const discount = value && `${amount} off ${place} while the budget lasts`
   const days = new Intl.DateTimeFormat('en', { dateStyle: 'medium', timeZone: 'UTC' })
   const period = `${days.format(new Date(start_date))} to ${days.format(new Date(end_date))}`
   const text = `${name} at ${store?.name}: ${discount ? `${discount}, ` : ''}${period}${hours ? `, ${hours}` : ''}.`

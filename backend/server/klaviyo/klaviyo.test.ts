@@ -374,7 +374,7 @@ test('a campaign goes to the list by each channel, and a refused channel is not 
     end_time: '19:00',
     apply_to_days: ['friday', 'saturday'],
   }
-  const offer = { name: 'Spring <b>', channels: ['email', 'sms'], ...dates, ...hours }
+  const offer = { name: 'Spring <b>', channels: ['email', 'sms'], budget: 100, ...dates, ...hours }
   const campaign_id = await insert('campaigns', offer)
   const send = () => connectorOf(backend, shop, 'campaign-sync').call('', { campaign_id })
   await connect()
@@ -389,8 +389,21 @@ test('a campaign goes to the list by each channel, and a refused channel is not 
     ]),
   ).toEqual([{ is_sent: true }])
   expect(JSON.stringify(klaviyo.bodiesOf('templates'))).toContain(
-    'Spring &lt;b&gt; at Leaf: 5% off in store, Mar 1, 2020 to Mar 31, 2099, 17:00 to 19:00 on Fridays, Saturdays.',
+    'Spring &lt;b&gt; at Leaf: 5% off in store while the budget lasts, Mar 1, 2020 to Mar 31, 2099, 17:00 to 19:00 on Fridays, Saturdays.',
   )
+
+  for (const [applies_to, spent] of [
+    ['online', 0],
+    ['all', 100],
+  ]) {
+    await backend.database.query('update campaigns set applies_to = $2, budget_spent = $3 where id = $1', [
+      campaign_id,
+      applies_to,
+      spent,
+    ])
+    await send()
+    expect(JSON.stringify(klaviyo.bodiesOf('templates').at(-1))).toContain('at Leaf: Mar 1, 2020 to')
+  }
 
   klaviyo.forbidden.add('templates')
   expect(await send()).toMatchObject({ channels: ['sms'], reason: expect.stringContaining('scope') })

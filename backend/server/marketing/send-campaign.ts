@@ -81,12 +81,13 @@ export async function sendCampaign(
 ): Promise<Delivery> {
   const { database } = backend
   const [campaign] = await database.query<Campaign>(
-    `select id, name, type, target_audience, discount_type, discount_value::float8, start_date, end_date, image, coalesce(channels, '{}') as channels,
+    `select id, name, type, target_audience, start_date, end_date, image, coalesce(channels, '{}') as channels,
        case when has_time_restrictions then concat_ws(' on ', to_char(start_time, 'HH24:MI') || ' to ' || to_char(end_time, 'HH24:MI'),
          (select string_agg(initcap(day) || 's', ', ' order by position) from unnest(apply_to_days) with ordinality d (day, position))) end as hours,
-       case when applies_to is distinct from 'online' then 'in store' end as place,
+       case when is_given then 'in store' end as place, case when is_given then discount_type end as discount_type,
+       case when is_given then discount_value::float8 end as discount_value,
        status in ('active', 'scheduled') and end_date >= app.store_day(store_id) as is_current
-     from campaigns
+     from campaigns, lateral (select applies_to is distinct from 'online' and budget > coalesce(budget_spent, 0) as is_given) discount
      where id::text = $1 and store_id = $2 and environment = 'production' and deleted_at is null`,
     [campaignId, storeId],
   )

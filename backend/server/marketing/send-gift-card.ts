@@ -7,6 +7,7 @@ import {
   giftCardMessage,
   type MailedCard,
   redemptionSteps,
+  usesLeft,
 } from '../../../src/services/marketing/gift-card-message.ts'
 import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
@@ -30,10 +31,15 @@ type StoredCard = MailedCard & {
   currency: string
   symbol: string | null
   today: string
+  excluded: string[]
 }
 
 const CARD = `
 select g.code, g.value, g.balance, g.status, g.expiry_date::text, g.issued_date::text, g.last_used::text, g.minimum_purchase_amount,
+  g.maximum_usage_percentage, g.max_redemptions, g.redemption_count, g.usage_restrictions,
+  array(select name from categories where store_id = s.id and g.usage_restrictions -> 'excluded_categories' ? id::text order by name)
+    || array(select distinct name from inventory_view where store_id = s.id
+      and g.usage_restrictions -> 'excluded_products' ?| array[product_id::text, variant_id::text, sku] order by name) as excluded,
   coalesce(nullif(c.email, ''), g.issued_to) as recipient, c.phone, s.store_name, s.email as store_email,
   coalesce(m.currency_code, s.currency, 'USD') as currency, m.currency_symbol as symbol,
   app.store_day(s.id)::text as today
@@ -50,7 +56,7 @@ export async function sendGiftCard(backend: Backend, storeId: string, email: Gif
   if (card.recipient?.trim().toLowerCase() !== email.recipientEmail.toLowerCase()) {
     throw new HttpError('wrong_recipient', 'A gift card can only be emailed to its own recipient.', 403)
   }
-  if (giftCardEmailType(card, card.today) !== email.emailType) {
+  if (usesLeft(card) === 0 || giftCardEmailType(card, card.today) !== email.emailType) {
     throw new HttpError(
       'outdated',
       'This gift card has changed since the preview. Reload the page and try again.',
@@ -78,7 +84,7 @@ export async function sendGiftCard(backend: Backend, storeId: string, email: Gif
   }
   const appendix = {
     text: [
-      Object.entries(giftCardFacts(card, formatPrice))
+      Object.entries(giftCardFacts(card, card.excluded, formatPrice))
         .map(([label, value]) => `${label}: ${value}`)
         .join('\n'),
       ['How to Use Your Gift Card', ...redemptionSteps(store).map((step, n) => `${n + 1}. ${step}`)].join(

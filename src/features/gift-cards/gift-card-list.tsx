@@ -2,6 +2,7 @@ import { Mail, Pencil, Printer, Trash2 } from 'lucide-react'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { usesLeft } from '@/services/marketing/gift-card-message'
 import { StatusSwitch } from '@/shared/customers/status-switch'
 import { RestoreButton } from '@/shared/deleted/recently-deleted'
 import { Badge, type Tone } from '@/ui/badge'
@@ -24,7 +25,7 @@ function RowActions({ card, actions }: { card: ShownGiftCard; actions: GiftCardA
       />
     )
   }
-  const isSpent = card.balance === 0 || isExpired(card)
+  const isSpent = card.balance === 0 || usesLeft(card) === 0 || isExpired(card)
   const isLocked = card.status === 'expired'
   return (
     <>

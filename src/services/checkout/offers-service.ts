@@ -11,6 +11,7 @@ import {
   lacksGifts,
 } from '@/services/checkout/offers'
 import {
+  type Campaign,
   getActiveCampaignsForChannel,
   trackCampaignReach,
   validateCampaignBudget,
@@ -62,6 +63,7 @@ export async function detectEligibleOffers(
   const subtotal = cartSubtotal(cart)
   const promotionCart = toPromotionCart(cart)
   const savings = new Map<string, number>()
+  const shortCampaigns: Campaign[] = []
   const [promotions, campaigns, automationRules, giftCards] = await Promise.all([
     getActivePromotionsForSubtotal(subtotal, storeId).then((candidates) =>
       keep(
@@ -77,9 +79,12 @@ export async function detectEligibleOffers(
     getActiveCampaignsForChannel(storeId, 'pos').then((candidates) =>
       keep(
         candidates.filter((campaign) => isWithinOfferHours(campaign)),
-        async (campaign) =>
-          (await validateCampaignBudget(campaign.id, estimateCampaignDiscount(campaign, subtotal), storeId))
-            .valid,
+        async (campaign) => {
+          const discount = estimateCampaignDiscount(campaign, subtotal)
+          const { valid, budgetRemaining } = await validateCampaignBudget(campaign.id, discount, storeId)
+          if (budgetRemaining > 0 && budgetRemaining < discount) shortCampaigns.push(campaign)
+          return valid
+        },
       ),
     ),
     getEligibleAutomationRules(subtotal, storeId),
@@ -92,5 +97,5 @@ export async function detectEligibleOffers(
     )
   }
   const valued = promotions.map((promotion) => ({ ...promotion, saving: savings.get(promotion.id) }))
-  return { giftCards, promotions: valued, campaigns, automationRules }
+  return { giftCards, promotions: valued, campaigns, shortCampaigns, automationRules }
 }

@@ -16,6 +16,8 @@ export interface EligibleOffers {
   giftCards: GiftCard[]
   promotions: EligiblePromotion[]
   campaigns: Campaign[]
+  /** Those whose budget has too little left for this cart. */
+  shortCampaigns: Campaign[]
   automationRules: GiftCardAutomationRule[]
 }
 
@@ -23,6 +25,7 @@ export const EMPTY_ELIGIBLE_OFFERS: EligibleOffers = {
   giftCards: [],
   promotions: [],
   campaigns: [],
+  shortCampaigns: [],
   automationRules: [],
 }
 

@@ -162,6 +162,19 @@ async function booksOf(saleId: string) {
   )
 }
 
+test('a campaign with too little budget for a cart is named as such, and found for a smaller one', async () => {
+  const { id } = await campaign({ budget: 5, discount_type: 'percentage', discount_value: 5 })
+  const [small, large] = [await stocked(100, 1), await stocked(101, 1)]
+  const found = async (item: CartItem) => {
+    const { campaigns, shortCampaigns } = await offers.detectEligibleOffers(shop.id, [item], 'walkin')
+    return [campaigns, shortCampaigns].map((rows) => rows.some((row) => row.id === id))
+  }
+  expect([await found(small), await found(large)]).toEqual([
+    [true, false],
+    [false, true],
+  ])
+})
+
 describe('a sale with every offer', () => {
   test.each([
     {

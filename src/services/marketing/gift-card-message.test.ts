@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { giftCardEmailType, giftCardMessage, type MailedCard } from './gift-card-message.ts'
+import { giftCardEmailType, giftCardFacts, giftCardMessage, type MailedCard } from './gift-card-message.ts'
 
 const TODAY = '2026-03-31'
 const CARD: MailedCard = {
@@ -11,6 +11,10 @@ const CARD: MailedCard = {
   issued_date: '2026-03-31',
   last_used: null,
   minimum_purchase_amount: null,
+  maximum_usage_percentage: null,
+  max_redemptions: null,
+  redemption_count: 0,
+  usage_restrictions: null,
 }
 
 test.each<[Partial<MailedCard>, string]>([
@@ -36,4 +40,38 @@ test.each([
   const message = giftCardMessage('expiring_soon', { ...CARD, expiry_date }, 'Corner', String, TODAY)
   expect(message.subject.endsWith(ending)).toBe(true)
   expect(message.greeting.join('')).toContain(`expires on ${day}. You still have 100`)
+})
+
+test.each<[Partial<MailedCard>, object]>([
+  [{}, {}],
+  [{ minimum_purchase_amount: 0, maximum_usage_percentage: 100, usage_restrictions: {} }, {}],
+  [
+    { maximum_usage_percentage: 50, max_redemptions: 2, redemption_count: 1, balance: 50 },
+    { 'Most per Purchase': '50', 'Uses Left': '1', 'Current Balance': '50' },
+  ],
+  [
+    {
+      minimum_purchase_amount: 20,
+      usage_restrictions: {
+        minimum_items: 3,
+        time_restrictions: {
+          allowed_hours: { start: '09:00', end: '18:00' },
+          allowed_days: ['friday', 'monday'],
+        },
+      },
+    },
+    {
+      'Minimum Purchase': '20',
+      'Minimum Items': '3',
+      'Valid On': 'Mon, Fri',
+      'Valid Hours': '09:00 to 18:00',
+    },
+  ],
+])('the email of a card with %j names those conditions', (fields, conditions) => {
+  expect(giftCardFacts({ ...CARD, ...fields }, [], String)).toEqual({
+    'Gift Card Value': '100',
+    'Current Balance': '100',
+    Expires: 'No expiry',
+    ...conditions,
+  })
 })

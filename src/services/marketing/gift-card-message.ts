@@ -1,4 +1,6 @@
 import { formatCount } from '@/foundation/text/plural'
+import type { GiftCard } from './gift-cards-service'
+import { WEEKDAY_OPTIONS } from './marketing-options'
 
 // The wording of a gift card's email, which the preview and the backend share.
 
@@ -13,16 +15,21 @@ export const GIFT_CARD_EMAIL_TYPES = [
 
 export type GiftCardEmailType = (typeof GIFT_CARD_EMAIL_TYPES)[number]
 
-export interface MailedCard {
-  code: string
-  value: number
-  balance: number
-  status: string
-  expiry_date: string | null
-  issued_date: string | null
-  last_used: string | null
-  minimum_purchase_amount: number | null
-}
+export type MailedCard = Pick<
+  GiftCard,
+  | 'code'
+  | 'value'
+  | 'balance'
+  | 'status'
+  | 'expiry_date'
+  | 'issued_date'
+  | 'last_used'
+  | 'minimum_purchase_amount'
+  | 'maximum_usage_percentage'
+  | 'max_redemptions'
+  | 'redemption_count'
+  | 'usage_restrictions'
+>
 
 interface GiftCardMessage {
   subject: string
@@ -44,11 +51,40 @@ const daysToExpiry = ({ expiry_date: expiry }: MailedCard, today: string) =>
 export const expiryText = (date: string, month: 'short' | 'long') =>
   new Date(date).toLocaleDateString('en-US', { timeZone: 'UTC', month, day: 'numeric', year: 'numeric' })
 
+/** How many more sales the card may pay for; null for any number. */
+export const usesLeft = ({ max_redemptions: most, redemption_count: uses }: MailedCard) =>
+  most === null ? null : Math.max(0, most - (uses ?? 0))
+
+/** The conditions that the till holds the card to. `excluded` names what it doesn't pay for. */
+function conditionsOf(card: MailedCard, excluded: string[], formatPrice: (amount: number) => string) {
+  const { minimum_items: items, time_restrictions: times } = card.usage_restrictions ?? {}
+  const share = card.maximum_usage_percentage ?? 100
+  const uses = usesLeft(card)
+  const days = WEEKDAY_OPTIONS.filter(({ value }) => times?.allowed_days?.includes(value))
+  const hours = times?.allowed_hours
+  return {
+    ...(card.minimum_purchase_amount && { 'Minimum Purchase': formatPrice(card.minimum_purchase_amount) }),
+    ...(items && { 'Minimum Items': String(items) }),
+    ...(share > 0 &&
+      share < 100 && {
+        'Most per Purchase': formatPrice((Math.max(card.value, card.balance) * share) / 100),
+      }),
+    ...(uses !== null && { 'Uses Left': String(uses) }),
+    ...(days.length > 0 && { 'Valid On': days.map(({ label }) => label).join(', ') }),
+    ...(hours?.start && { 'Valid Hours': `${hours.start} to ${hours.end}` }),
+    ...(excluded.length > 0 && { 'Not Valid For': excluded.join(', ') }),
+  }
+}
+
 /** What the email tells of a card besides its code. */
-export const giftCardFacts = (card: MailedCard, formatPrice: (amount: number) => string) => ({
+export const giftCardFacts = (
+  card: MailedCard,
+  excluded: string[],
+  formatPrice: (amount: number) => string,
+) => ({
   'Gift Card Value': formatPrice(card.value),
   'Current Balance': formatPrice(card.balance),
-  ...(card.minimum_purchase_amount && { 'Minimum Purchase': formatPrice(card.minimum_purchase_amount) }),
+  ...conditionsOf(card, excluded, formatPrice),
   Expires: card.expiry_date ? expiryText(card.expiry_date, 'long') : 'No expiry',
 })
 

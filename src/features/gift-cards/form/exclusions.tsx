@@ -2,6 +2,7 @@ import { Package, Plus, Tag, X } from 'lucide-react'
 import { useState } from 'react'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
+import type { GiftCard } from '@/services/marketing/gift-cards-service'
 import { getStoreProducts } from '@/services/products/product-items'
 import { getCategories } from '@/services/taxonomy/category-service'
 import { Badge } from '@/ui/badge'
@@ -28,6 +29,26 @@ const TEXTS = {
 }
 
 const useCategories = () => useStoreQuery(['categories', 'catalogue'], getCategories)
+
+/** Most cards exclude no product, and the catalogue can be large. */
+const useProducts = (enabled: boolean) =>
+  useStoreQuery(['products', 'excludable'], getStoreProducts, { enabled })
+
+export function useExcludedNames({ usage_restrictions: rules }: Pick<GiftCard, 'usage_restrictions'>) {
+  const categories = rules?.excluded_categories ?? []
+  const products = rules?.excluded_products ?? []
+  const { data: categoryRows = [] } = useCategories()
+  const { data: productRows = [] } = useProducts(products.length > 0)
+  const namesOf = (rows: { name: string }[]) => [...new Set(rows.map(({ name }) => name))].sort()
+  return [
+    ...namesOf(categoryRows.filter(({ id }) => categories.includes(id))),
+    ...namesOf(
+      productRows.filter((row) =>
+        [row.id, row.variant_id, row.sku].some((entry) => products.includes(entry)),
+      ),
+    ),
+  ]
+}
 
 function useExclusions(form: GiftCardForm, name: keyof typeof TEXTS) {
   const [isPicking, setIsPicking] = useState(false)
@@ -116,10 +137,7 @@ export function ExcludedProducts({ form }: { form: GiftCardForm }) {
   const excluded = useExclusions(form, 'products')
   const excludedCategories = form.watch('categories')
   const { data: categories } = useCategories()
-  // Most cards exclude nothing, and the catalogue can be large.
-  const query = useStoreQuery(['products', 'excludable'], getStoreProducts, {
-    enabled: excluded.isPicking || excluded.entries.length > 0,
-  })
+  const query = useProducts(excluded.isPicking || excluded.entries.length > 0)
   const labelOf = (entry: string) => {
     const row = query.data?.find(({ id, sku }) => id === entry || sku === entry)
     return row?.name || row?.sku

@@ -10,6 +10,7 @@ import {
 import { offerDay } from '@/services/marketing/offer-day'
 import { cn } from '@/ui/cn'
 import { DetailList } from '@/ui/detail-list'
+import { useExcludedNames } from '../form/exclusions'
 
 const COLOURS: Record<GiftCardEmailType, string> = {
   expired: 'bg-gray-600',
@@ -39,7 +40,7 @@ export function EmailPreview({ card, type, to, name, storeName, storeEmail }: Em
     offerDay(),
   )
   const sender = contactAddress('no-reply')
-  const { 'Gift Card Value': value, ...others } = giftCardFacts(card, formatPrice)
+  const { 'Gift Card Value': value, ...others } = giftCardFacts(card, useExcludedNames(card), formatPrice)
   const facts = { 'Gift Card Value': value, 'Gift Card Code': card.code, ...others }
   return (
     <>

@@ -159,7 +159,7 @@ export function CampaignFormModal({ campaign, onSubmit, onClose }: CampaignFormM
         form={form}
         name="channels"
         label="Reaching people (optional)"
-        hint="Send this campaign to your audience through your marketing provider. Only customers who agreed to marketing are included. Leave both unticked to run the campaign without announcing it."
+        hint="Nothing is sent by itself, not on the start date either: save the campaign, then press its Send button (the paper plane) in the list. Your marketing provider sends it to the customers who agreed to marketing. Leave both unticked to run the campaign without announcing it."
       >
         {(control) => <CheckboxList options={CAMPAIGN_CHANNEL_OPTIONS} {...control} />}
       </ControlField>

@@ -62,16 +62,22 @@ export function useCampaignActions() {
     id,
     name,
     channels,
+    applies_to: place,
+    budget,
+    budget_spent: spent,
     target_audience: target,
     last_sent_at: sentAt,
   }: Campaign) => {
     const breadth = target ? `, not only to "${target}"` : ''
+    const obstacle =
+      place === 'online' ? 'online orders get none' : (budget ?? 0) <= (spent ?? 0) && 'its budget is used up'
+    const discount = obstacle ? ` It names no discount, since ${obstacle}.` : ''
     const earlier = sentAt
       ? ` They were sent it on ${formatStoreDate(sentAt, timeZone)}, and would get it once more.`
       : ''
     const isConfirmed = await confirm({
       title: `Send "${name}"?`,
-      message: `This hands the campaign to your marketing provider, which sends it by ${(channels ?? []).join(' and ')} to the customers who have opted in${breadth}. It cannot be recalled.${earlier}`,
+      message: `This hands the campaign to your marketing provider, which sends it by ${(channels ?? []).join(' and ')} to the customers who have opted in${breadth}.${discount} It cannot be recalled.${earlier}`,
       confirmLabel: 'Send campaign',
     })
     if (isConfirmed) send.mutate(id)

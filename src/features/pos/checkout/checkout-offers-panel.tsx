@@ -10,7 +10,7 @@ import { Input } from '@/ui/input'
 import { Select } from '@/ui/select'
 import { Skeleton } from '@/ui/skeleton'
 import { useScannerEnter } from '@/ui/use-scanner-enter'
-import type { Offers } from './use-offers'
+import { type Offers, tooLittleBudget } from './use-offers'
 
 const worthOf = (promotion: Promotion, formatPrice: (amount: number) => string) =>
   ({ bundle: 'Bundle Deal', bogo: 'BOGO' })[promotion.type ?? ''] ?? promotionFigure(promotion, formatPrice)
@@ -206,7 +206,12 @@ export function CheckoutOffersPanel({ offers, totals, disabled }: CheckoutOffers
               />
             </section>
           )}
-          {isEmpty && !offers.offersFailed && (
+          {found.shortCampaigns.map(({ id, name }) => (
+            <p key={id} className="text-ink-soft">
+              {tooLittleBudget(name)}
+            </p>
+          ))}
+          {isEmpty && !found.shortCampaigns.length && !offers.offersFailed && (
             <p className="text-ink-soft">
               No eligible offers found. Try manual entry or increase cart value.
             </p>

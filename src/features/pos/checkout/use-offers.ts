@@ -24,6 +24,8 @@ interface Choice {
   rule?: GiftCardAutomationRule | null
 }
 
+export const tooLittleBudget = (name: string) => `${name}: too little of its budget is left for this cart`
+
 const idsOf = (offers: readonly { id: string }[]) => offers.map(({ id }) => id)
 
 interface CodeLookup<Found> {
@@ -144,8 +146,9 @@ export function useOffers(checkoutKey: string, cart: CartItem[], selectedCustome
     failure: 'Error checking campaign availability',
   })
   function warnUnlessEligible(offer: { id: string; name: string }, eligible: readonly { id: string }[]) {
-    if (!eligible.some(({ id }) => id === offer.id))
-      notifyWarning(`${offer.name} does not apply to this cart`)
+    if (eligible.some(({ id }) => id === offer.id)) return
+    const isShort = eligibleOffers.shortCampaigns.some(({ id }) => id === offer.id)
+    notifyWarning(isShort ? tooLittleBudget(offer.name) : `${offer.name} does not apply to this cart`)
   }
 
   return {
