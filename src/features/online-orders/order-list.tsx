@@ -219,7 +219,7 @@ export function OrderList({ actions }: { actions: OrderActions }) {
                 </Button>
                 <p className="text-ink-soft text-sm">
                   By the day of ordering. For what is due on a day, clear the dates and search for it, as in
-                  “Feb 14”.
+                  “Feb 14”. Orders without a chosen time are due as soon as possible, so this leaves them out.
                 </p>
               </>
             )}

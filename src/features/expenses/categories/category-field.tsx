@@ -14,7 +14,7 @@ import { Select } from '@/ui/select'
 const OVERHEADS = [
   'rent(als?)?|leas\\w+|utilit\\w+|electricity|internet|telephone|salar\\w+|wages?|payroll|staff|labou?r|contract\\w*|freelanc\\w+',
   'marketing|advert\\w*|promot\\w+|insurance|bank|fees?|charges|interest|professional|account\\w*|legal|consult\\w+|travel|transport\\w*',
-  'fuel|parking|repairs|maintenance|handling|delivery|shipping|couriers?|postage|displays|software|website|hosting|subscriptions?',
+  'fuel|petrol|taxis?|wi-?fi|parking|repairs|maintenance|handling|delivery|shipping|couriers?|postage|displays|software|website|hosting|subscriptions?',
   'licen[cs]\\w+|permits?|training|depreciation|tax(es)?|vat|gst|loans?|payable|drawings|owners?|refunds?|discounts?|donations?',
 ].join('|')
 const GOODS = new RegExp(
