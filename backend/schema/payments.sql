@@ -349,6 +349,15 @@ create function app.awaited_c2b_payment(store uuid, paid numeric, payer text) re
   having count(*) = 1 and not bool_or(is_push)
 $$;
 
+/**
+ * Whether the last digits that M-Pesa shows of a payer's number are those of this phone; null if it shows none. It hides the
+ * middle of the number, or writes a code with letters in its place.
+ */
+create function app.ends_like_payer(phone text, payer text) returns boolean language sql immutable as $$
+  select right(regexp_replace(phone, '\D', '', 'g'), length(ending)) = ending
+  from (select right(substring(payer from '^[^[:alpha:]]*?(\d+)$'), 9)) shown (ending)
+$$;
+
 /** Records a reported payment to the store's number, once. What no single checkout waits for is offered to all tills. */
 create function app.confirm_c2b_payment(store uuid, paid numeric, transaction text, payer text) returns void
 language plpgsql set search_path = public as $$
@@ -362,7 +371,8 @@ begin
   update pending_c2b_payments set status = 'confirmed', confirmed_at = app.now(), transaction_id = transaction,
     -- Of a payment in the store's own currency all counts: it may turn out to be for another sale, with other cents.
     amount = case app.rate_to(store, 'KES') when 1 then paid else round(amount * paid / coalesce(shillings, amount), 2) end,
-    phone_number = coalesce(phone_number, payer),
+    -- The cashier compares it with the customer's phone, so another payer's number replaces the one that was awaited.
+    phone_number = case when app.ends_like_payer(phone_number, payer) = false then payer else coalesce(phone_number, payer) end,
     held_until = app.now() + interval '5 minutes'
   where push.id is null and id = app.awaited_c2b_payment(store, paid, payer)
   returning id into payment;

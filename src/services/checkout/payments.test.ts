@@ -717,6 +717,30 @@ test('payments to the store’s own number end the wait for them, or can be pick
   )
 })
 
+/** M-Pesa reports a payment to the store's number, and hides part of the payer's. */
+async function reportToNumber(TransID: string, TransAmount: string, MSISDN: string) {
+  backend.settings.mpesaSenders = ['in-process']
+  const body = JSON.stringify({ TransID, TransAmount, MSISDN, BusinessShortCode: '600100' })
+  await backend.fetch(settings.getMpesaC2bCallbackUrls(shop.id).confirmationUrl, { method: 'POST', body })
+}
+
+const receivedBy = async (checkoutKey: string) =>
+  (await till.getTillPayments(shop.id, checkoutKey)).filter(
+    ({ is_own, received_at }) => is_own && received_at,
+  )
+
+test('a cashier sees who has paid to the store’s number, not whom the till waited for', async () => {
+  const senderOf = async (number: string, payer: string) => {
+    const key = newId()
+    await mpesa.createPendingC2bPayment(shop.id, 71, '0712345678', 10, key)
+    await reportToNumber(number, '71', payer)
+    return (await receivedBy(key)).map(({ sender }) => sender)
+  }
+  expect(await senderOf('S1', '2547 ***** 126')).toEqual(['2547 ***** 126'])
+  expect(await senderOf('S2', '2547 ***** 678')).toEqual(['0712345678'])
+  expect(await senderOf('S3', 'c1a5298f939e87e8f962a5edfc206918')).toEqual(['0712345678'])
+})
+
 function send(name: string, body: object, sign: (text: string) => Record<string, string>) {
   const text = JSON.stringify(body)
   const url = `http://merovant.test/functions/v1/webhooks-${name}-merchant`
