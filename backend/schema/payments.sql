@@ -268,11 +268,12 @@ begin
   select * into payment from app.payments p
   where p.id = app.payment_named(store, provider_name, reference_or_id) and p.currency = coalesce(upper(paid_in), p.currency);
   if payment.id is null then return false; end if;
-  -- Without its number, the payment of a push can't be told from one that M-Pesa has reported to the store's number.
+  -- Without its number, the payment of a push can't be told from one of the same phone that M-Pesa has reported to the store's.
   if provider_name = 'mpesa_api' and coalesce(number, payment.receipt) is null and exists (
     select from pending_c2b_payments c
     where c.store_id = store and c.status = 'confirmed' and coalesce(c.shillings, c.amount) = payment.charged
       and c.confirmed_at between payment.created_at and payment.created_at + interval '10 minutes'
+      and app.ends_like_payer(payment.phone, c.phone_number) is not false
       and not exists (select from app.payments p where p.store_id = store and p.provider = provider_name and p.receipt = c.transaction_id)
   ) then
     return false;

@@ -741,6 +741,33 @@ test('a cashier sees who has paid to the store’s number, not whom the till wai
   expect(await senderOf('S3', 'c1a5298f939e87e8f962a5edfc206918')).toEqual(['0712345678'])
 })
 
+/** A push that the customer has paid, but whose own report is lost. */
+async function pushUnreported(amount: number) {
+  const key = newId()
+  const { checkoutRequestID = '' } = await mpesa.sendMpesaPush(shop.id, '0712345678', amount, {
+    checkoutKey: key,
+  })
+  await providers.settle(checkoutRequestID, 'paid', async () => new Response())
+  return key
+}
+
+async function askMpesa() {
+  await moveClock(backend, '75 seconds')
+  await runJobs(backend)
+}
+
+test.each([
+  ['another customer’s', '2547 ***** 126', 1],
+  ['maybe its own', '2547 ***** 678', 0],
+  ['anybody’s', 'c1a5298f939e87e8f962a5edfc206918', 0],
+])('a push that M-Pesa calls paid counts beside %s payment to the number', async (_, payer, count) => {
+  const amount = 72 + payer.length + count
+  const key = await pushUnreported(amount)
+  await reportToNumber(`P${amount}`, String(amount), payer)
+  await askMpesa()
+  expect(await receivedBy(key)).toHaveLength(count)
+})
+
 function send(name: string, body: object, sign: (text: string) => Record<string, string>) {
   const text = JSON.stringify(body)
   const url = `http://merovant.test/functions/v1/webhooks-${name}-merchant`
