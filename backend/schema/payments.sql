@@ -369,6 +369,15 @@ begin
   perform app.lock_payments(store);
   if exists (select from pending_c2b_payments p where p.store_id = store and p.transaction_id = transaction) then return; end if;
   select * into push from app.payments where store_id = store and provider = 'mpesa_api' and receipt = transaction;
+  if push.id is null then
+    -- A push whose own report was lost has been found paid, without this number.
+    update app.payments set receipt = transaction where id = (
+      select p.id from app.payments p
+      where p.store_id = store and p.provider = 'mpesa_api' and p.paid_at is not null and p.receipt is null and p.charged = paid
+        and p.created_at > app.now() - interval '10 minutes' and app.ends_like_payer(p.phone, payer)
+      order by p.created_at limit 1)
+    returning * into push;
+  end if;
   update pending_c2b_payments set status = 'confirmed', confirmed_at = app.now(), transaction_id = transaction,
     -- Of a payment in the store's own currency all counts: it may turn out to be for another sale, with other cents.
     amount = case app.rate_to(store, 'KES') when 1 then paid else round(amount * paid / coalesce(shillings, amount), 2) end,

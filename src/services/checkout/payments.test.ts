@@ -768,6 +768,19 @@ test.each([
   expect(await receivedBy(key)).toHaveLength(count)
 })
 
+test('the late report of a push that was found paid brings its number, and nothing to another till', async () => {
+  const key = await pushUnreported(73)
+  await askMpesa()
+  const other = newId()
+  await mpesa.createPendingC2bPayment(shop.id, 73, '', 10, other)
+  await reportToNumber('L1', '73', '2547 ***** 678')
+  expect(await receivedBy(key)).toEqual([expect.objectContaining({ reference: 'L1', amount: 73 })])
+  expect(await receivedBy(other)).toEqual([])
+  // What comes next is another payment.
+  await reportToNumber('L2', '73', '2547 ***** 678')
+  expect(await receivedBy(other)).toEqual([expect.objectContaining({ reference: 'L2' })])
+})
+
 function send(name: string, body: object, sign: (text: string) => Record<string, string>) {
   const text = JSON.stringify(body)
   const url = `http://merovant.test/functions/v1/webhooks-${name}-merchant`
