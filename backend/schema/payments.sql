@@ -268,11 +268,12 @@ begin
   select * into payment from app.payments p
   where p.id = app.payment_named(store, provider_name, reference_or_id) and p.currency = coalesce(upper(paid_in), p.currency);
   if payment.id is null then return false; end if;
-  -- Without its number, the payment of a push can't be told from one that M-Pesa has reported to the store's number.
+  -- Without its number, the payment of a push can't be told from one of the same phone that M-Pesa has reported to the store's.
   if provider_name = 'mpesa_api' and coalesce(number, payment.receipt) is null and exists (
     select from pending_c2b_payments c
     where c.store_id = store and c.status = 'confirmed' and coalesce(c.shillings, c.amount) = payment.charged
       and c.confirmed_at between payment.created_at and payment.created_at + interval '10 minutes'
+      and app.ends_like_payer(payment.phone, c.phone_number) is not false
       and not exists (select from app.payments p where p.store_id = store and p.provider = provider_name and p.receipt = c.transaction_id)
   ) then
     return false;
@@ -349,6 +350,15 @@ create function app.awaited_c2b_payment(store uuid, paid numeric, payer text) re
   having count(*) = 1 and not bool_or(is_push)
 $$;
 
+/**
+ * Whether the last digits that M-Pesa shows of a payer's number are those of this phone; null if it shows none. It hides the
+ * middle of the number, or writes a code with letters in its place.
+ */
+create function app.ends_like_payer(phone text, payer text) returns boolean language sql immutable as $$
+  select right(regexp_replace(phone, '\D', '', 'g'), length(ending)) = ending
+  from (select right(substring(payer from '^[^[:alpha:]]*?(\d+)$'), 9)) shown (ending)
+$$;
+
 /** Records a reported payment to the store's number, once. What no single checkout waits for is offered to all tills. */
 create function app.confirm_c2b_payment(store uuid, paid numeric, transaction text, payer text) returns void
 language plpgsql set search_path = public as $$
@@ -359,10 +369,20 @@ begin
   perform app.lock_payments(store);
   if exists (select from pending_c2b_payments p where p.store_id = store and p.transaction_id = transaction) then return; end if;
   select * into push from app.payments where store_id = store and provider = 'mpesa_api' and receipt = transaction;
+  if push.id is null then
+    -- A push whose own report was lost has been found paid, without this number.
+    update app.payments set receipt = transaction where id = (
+      select p.id from app.payments p
+      where p.store_id = store and p.provider = 'mpesa_api' and p.paid_at is not null and p.receipt is null and p.charged = paid
+        and p.created_at > app.now() - interval '10 minutes' and app.ends_like_payer(p.phone, payer)
+      order by p.created_at limit 1)
+    returning * into push;
+  end if;
   update pending_c2b_payments set status = 'confirmed', confirmed_at = app.now(), transaction_id = transaction,
     -- Of a payment in the store's own currency all counts: it may turn out to be for another sale, with other cents.
     amount = case app.rate_to(store, 'KES') when 1 then paid else round(amount * paid / coalesce(shillings, amount), 2) end,
-    phone_number = coalesce(phone_number, payer),
+    -- The cashier compares it with the customer's phone, so another payer's number replaces the one that was awaited.
+    phone_number = case when app.ends_like_payer(phone_number, payer) = false then payer else coalesce(phone_number, payer) end,
     held_until = app.now() + interval '5 minutes'
   where push.id is null and id = app.awaited_c2b_payment(store, paid, payer)
   returning id into payment;

@@ -717,6 +717,70 @@ test('payments to the store’s own number end the wait for them, or can be pick
   )
 })
 
+/** M-Pesa reports a payment to the store's number, and hides part of the payer's. */
+async function reportToNumber(TransID: string, TransAmount: string, MSISDN: string) {
+  backend.settings.mpesaSenders = ['in-process']
+  const body = JSON.stringify({ TransID, TransAmount, MSISDN, BusinessShortCode: '600100' })
+  await backend.fetch(settings.getMpesaC2bCallbackUrls(shop.id).confirmationUrl, { method: 'POST', body })
+}
+
+const receivedBy = async (checkoutKey: string) =>
+  (await till.getTillPayments(shop.id, checkoutKey)).filter(
+    ({ is_own, received_at }) => is_own && received_at,
+  )
+
+test('a cashier sees who has paid to the store’s number, not whom the till waited for', async () => {
+  const senderOf = async (number: string, payer: string) => {
+    const key = newId()
+    await mpesa.createPendingC2bPayment(shop.id, 71, '0712345678', 10, key)
+    await reportToNumber(number, '71', payer)
+    return (await receivedBy(key)).map(({ sender }) => sender)
+  }
+  expect(await senderOf('S1', '2547 ***** 126')).toEqual(['2547 ***** 126'])
+  expect(await senderOf('S2', '2547 ***** 678')).toEqual(['0712345678'])
+  expect(await senderOf('S3', 'c1a5298f939e87e8f962a5edfc206918')).toEqual(['0712345678'])
+})
+
+/** A push that the customer has paid, but whose own report is lost. */
+async function pushUnreported(amount: number) {
+  const key = newId()
+  const { checkoutRequestID = '' } = await mpesa.sendMpesaPush(shop.id, '0712345678', amount, {
+    checkoutKey: key,
+  })
+  await providers.settle(checkoutRequestID, 'paid', async () => new Response())
+  return key
+}
+
+async function askMpesa() {
+  await moveClock(backend, '75 seconds')
+  await runJobs(backend)
+}
+
+test.each([
+  ['another customer’s', '2547 ***** 126', 1],
+  ['maybe its own', '2547 ***** 678', 0],
+  ['anybody’s', 'c1a5298f939e87e8f962a5edfc206918', 0],
+])('a push that M-Pesa calls paid counts beside %s payment to the number', async (_, payer, count) => {
+  const amount = 72 + payer.length + count
+  const key = await pushUnreported(amount)
+  await reportToNumber(`P${amount}`, String(amount), payer)
+  await askMpesa()
+  expect(await receivedBy(key)).toHaveLength(count)
+})
+
+test('the late report of a push that was found paid brings its number, and nothing to another till', async () => {
+  const key = await pushUnreported(73)
+  await askMpesa()
+  const other = newId()
+  await mpesa.createPendingC2bPayment(shop.id, 73, '', 10, other)
+  await reportToNumber('L1', '73', '2547 ***** 678')
+  expect(await receivedBy(key)).toEqual([expect.objectContaining({ reference: 'L1', amount: 73 })])
+  expect(await receivedBy(other)).toEqual([])
+  // What comes next is another payment.
+  await reportToNumber('L2', '73', '2547 ***** 678')
+  expect(await receivedBy(other)).toEqual([expect.objectContaining({ reference: 'L2' })])
+})
+
 function send(name: string, body: object, sign: (text: string) => Record<string, string>) {
   const text = JSON.stringify(body)
   const url = `http://merovant.test/functions/v1/webhooks-${name}-merchant`

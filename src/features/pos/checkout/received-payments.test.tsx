@@ -26,6 +26,15 @@ test.each([
   expect(document.body.textContent).toContain(text)
 })
 
+test.each([
+  ['mpesa_c2b', true],
+  ['mpesa_api', false],
+])('whose money has come by %s is checked on the customer’s phone: %s', async (provider, isChecked) => {
+  const checkout = { received: [{ ...payment(130), provider }], missing: 0, isReceived: true }
+  await render(<ReceivedPayments checkout={checkout as Checkout} />)
+  expect(document.body.textContent?.includes('Compare sender and code')).toBe(isChecked)
+})
+
 test('a late payment of the next whole shilling is not overlooked beside cash', async () => {
   const checkout = { offered: [payment(157), payment(158)], askedByTill: 156.59, due: 156.59 }
   await render(<LatePayments checkout={checkout as Checkout} />)

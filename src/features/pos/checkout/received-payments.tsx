@@ -61,6 +61,13 @@ export function ReceivedPayments({ checkout }: { checkout: Checkout }) {
           )
         })}
       </ul>
+      {/* Whoever pays the same amount before their own till asks for it ends this wait. */}
+      {received.some(({ provider }) => provider === 'mpesa_c2b') && (
+        <p>
+          Compare sender and code with the customer's phone. If somebody else has paid this, press “Don’t
+          use”.
+        </p>
+      )}
       <p>{next}</p>
     </Notice>
   )

@@ -44,7 +44,7 @@ test('a cashier learns what to do with a payment to the store’s number that is
   await click('button', 'Wait')
   const isTold = async () => {
     await act(async () => vi.advanceTimersByTime(60_000))
-    return document.body.textContent?.includes('Take the sale as cash')
+    return /search for its code.* Take the sale as cash/.test(document.body.textContent ?? '')
   }
   expect([await isTold(), await isTold()]).toEqual([false, true])
 })

@@ -112,9 +112,10 @@ function TillDetails({ checkout }: { checkout: Checkout }) {
         <Waiting text="Waiting for the M-Pesa confirmation…" onStop={checkout.cancelQrPayment} />
         {isOverdue && (
           <Notice tone="warning" title="Has the customer paid?">
-            If their phone shows M-Pesa's message and the payment isn't listed here, its report was missed and
-            won't come again. Take the sale as cash and keep the code in the message: whoever does the books
-            has to move the amount from cash to the bank.
+            If their phone shows M-Pesa's message and the payment isn't listed here, search for its code in
+            Transaction History first: another till may have taken it, and its customer still has to pay. If
+            no sale has the code, the report was missed and won't come again: keep the code, as whoever does
+            the books has to move the amount from cash to the bank. Take the sale as cash in either case.
           </Notice>
         )}
       </div>
