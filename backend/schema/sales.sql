@@ -216,8 +216,10 @@ $$;
 create function app.saving_of_bundles(offer promotions, lines app.cart_line[], complete numeric, saving numeric) returns numeric
 language sql stable set search_path = public as $$
   with needs as (
-    select n."productId" as product, greatest(n.quantity, 1) as quantity, v.price
-    from jsonb_to_recordset(offer.bundle_products) n ("productId" text, quantity numeric)
+    -- Without a price for each product, the bundle takes off what it states.
+    select n."productId" as product, greatest(n.quantity, 1) as quantity,
+      case when bool_and(n."discountedPrice" ~ '^\d+(\.\d+)?$') over () then v.price end as price
+    from jsonb_to_recordset(offer.bundle_products) n ("productId" text, quantity numeric, "discountedPrice" text)
     left join product_variants v on v.store_id = offer.store_id and v.id = app.default_variant(offer.store_id, n."productId"::uuid)
   ), pieces as (
     select l.product_id::text as product, l.price, l.quantity,

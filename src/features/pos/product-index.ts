@@ -45,8 +45,8 @@ export function indexOf(products: readonly TillProduct[]): ProductIndex {
 }
 
 /**
- * The rows that hold every word of the search, in the catalogue's order; all of them for an empty one. Of several words, those
- * that name the product come first, whole words before parts: the 2 of "sugar 2" is its size, and part of most codes.
+ * The rows that hold every word of the search, in the catalogue's order; all of them for an empty one. Those that name the product
+ * come first, whole words before parts, since Enter takes the first: the "cola" of a chocolate is no cola.
  */
 export function searchProducts(products: readonly TillProduct[], search: string): readonly TillProduct[] {
   const words = searchWords(search)
@@ -55,7 +55,8 @@ export function searchProducts(products: readonly TillProduct[], search: string)
     const text = searchText(row)
     return words.every((word) => text.includes(word))
   })
-  if (words.length === 1) return matches
+  // After a letter or two there is nothing to put first yet.
+  if (words.length === 1 && matches.length > 500) return matches
   const isNamed = (row: TillProduct) => {
     const [name = ''] = searchText(row).split('\n', 1)
     return words.every((word) => name.includes(word))

@@ -36,6 +36,11 @@ test('a number beside a word is first of all that of the size, not a part of a c
   expect(searchProducts(rows, 'sugar')).toEqual(rows)
 })
 
+test('Enter takes the cola, not a chocolate bar', () => {
+  const rows = ['Chocolate bar', 'Cola'].map((name) => ({ name, sku: name }) as TillProduct)
+  expect(searchProducts(rows, 'cola')).toEqual([rows[1], rows[0]])
+})
+
 test('a size of one letter is the size itself before a letter of the name', () => {
   const sizes = ['S / Black', 'L / Black', 'XL / Black']
   const rows = sizes.map((size) => ({ ...shirt(size), name: 'Dress Lena' }))
