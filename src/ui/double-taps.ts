@@ -1,7 +1,10 @@
 const DOUBLE_TAP_MS = 400
 const SAME_PLACE_PX = 20
 
-/** The second press of a double tap isn't meant for what the first one has put in its own place. */
+/**
+ * The second press of a double tap isn't meant for what the first one has put in its own place, unless that does the same again
+ * (`data-again`).
+ */
 export function ignoreDoubleTaps(): void {
   let last: { at: number; x: number; y: number; control: Element } | undefined
   const onClick = (event: MouseEvent) => {
@@ -10,6 +13,7 @@ export function ignoreDoubleTaps(): void {
     if (!event.detail || !(target instanceof Element)) return
     if (
       last &&
+      !target.closest('[data-again]') &&
       at - last.at < DOUBLE_TAP_MS &&
       Math.hypot(x - last.x, y - last.y) < SAME_PLACE_PX &&
       !last.control.contains(document.elementFromPoint(last.x, last.y))

@@ -1154,13 +1154,16 @@ test('whoever takes over a till goes on with its open cart', async ({ page }) =>
 test.describe('on a touch screen', () => {
   test.use({ hasTouch: true, isMobile: true, viewport: { width: 390, height: 844 } })
 
-  test('a double tap puts one piece into the cart', async ({ page }) => {
+  test('a double tap puts pieces into the cart, and takes none out', async ({ page }) => {
     const store = await openTill()
     await shelve(store, [{ name: 'Soap', price: 100 }])
     await signIn(page, store, '/sales/new')
     const add = page.getByRole('button', { name: 'Add to Cart: Soap' })
     // “One more” takes the place of the button's right end, and “One less” that of its left one.
-    for (const part of [0.9, 0.1]) {
+    for (const [part, pieces] of [
+      [0.9, 2],
+      [0.1, 1],
+    ] as const) {
       await add.click({ trial: true })
       // Within the page, since two taps from here may be far apart on a busy machine.
       await add.evaluate(async (button, part) => {
@@ -1172,9 +1175,11 @@ test.describe('on a touch screen', () => {
           while (button.isConnected) await new Promise(requestAnimationFrame)
         }
       }, part)
-      await expect(page.getByRole('button', { name: 'Cart (1)' })).toBeVisible()
-      await page.waitForTimeout(500)
-      await page.getByRole('button', { name: 'One less: Soap' }).click()
+      await expect(page.getByRole('button', { name: `Cart (${pieces})` })).toBeVisible()
+      for (let piece = 0; piece < pieces; piece++) {
+        await page.waitForTimeout(500)
+        await page.getByRole('button', { name: 'One less: Soap' }).click()
+      }
       await expect(add).toBeVisible()
     }
   })

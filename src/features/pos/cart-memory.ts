@@ -1,3 +1,4 @@
+import { useAuth } from '@/foundation/auth/use-auth'
 import { namespacedKey, storageNamespace } from '@/foundation/runtime/local-storage'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import type { CartItem } from '@/services/checkout/cart'
@@ -31,6 +32,8 @@ export interface OpenPayment {
 /** The persisted state of an unfinished sale, restored after a reload or on leaving the checkout. */
 export interface KeptSale {
   cart: CartItem[]
+  /** Who sells it. */
+  sellerId?: string
   /** The variant whose line changed last. */
   latest?: string
   /** The idempotency key. A cart has one from its first line on, so that a duplicated tab copies it too. */
@@ -113,6 +116,13 @@ function withoutLines({ givenUp = [] }: KeptSale): KeptSale {
   }
 }
 
+const withoutCustomer = (sale: KeptSale): KeptSale => ({
+  ...sale,
+  customerId: undefined,
+  giftCard: undefined,
+  chosenFor: undefined,
+})
+
 /**
  * The next customer's goods may be in the cart before the last one's are taken out, so that it is never empty. Whoever takes
  * another size is still the same customer.
@@ -122,11 +132,15 @@ function withOwnCustomer(sale: KeptSale, changes: Partial<KeptSale>): KeptSale {
   const isSeen = 'customerId' in changes || 'giftCard' in changes || changes.wasAtCheckout
   if (isSeen) return { ...sale, chosenFor: products }
   if (!sale.chosenFor || sale.chosenFor.some((id) => products.includes(id))) return sale
-  return { ...sale, customerId: undefined, giftCard: undefined, chosenFor: undefined }
+  return withoutCustomer(sale)
 }
 
-/** The unfinished sale of this window and store. Whoever takes over the till goes on with it. */
+/**
+ * The unfinished sale of this window and store. Whoever takes over the till goes on with its goods, but doesn't know for whom
+ * they were.
+ */
 export function useSaleMemory() {
+  const { user } = useAuth()
   const { storeId } = useCurrentStore()
   const owner = `${storeId}`
 
@@ -134,14 +148,15 @@ export function useSaleMemory() {
     try {
       const sale: KeptSale = unstoredSales.get(owner) ??
         JSON.parse(sessionStorage.getItem(key(owner)) ?? 'null') ?? { cart: [] }
-      return sale.checkoutKey && isSoldCart(sale.checkoutKey) ? withoutLines(sale) : sale
+      if (sale.checkoutKey && isSoldCart(sale.checkoutKey)) return withoutLines(sale)
+      return sale.sellerId === user?.id ? sale : withoutCustomer(sale)
     } catch {
       return { cart: [] }
     }
   }
 
   function keep(changes: Partial<KeptSale>): void {
-    const changedSale = withOwnCustomer({ ...recall(), ...changes }, changes)
+    const changedSale = withOwnCustomer({ ...recall(), ...changes, sellerId: user?.id }, changes)
     const sale = changedSale.cart.length ? changedSale : withoutLines(changedSale)
     unstoredSales.delete(owner)
     try {

@@ -57,6 +57,7 @@ function RowAction({ row, held, onAdd, onUpdateQuantity }: ActionProps) {
       </span>
       <IconButton
         variant="secondary"
+        data-again
         label={`One more: ${fullName(row)}`}
         title={isMost ? `Maximum stock available: ${row.stock}` : 'Increase quantity'}
         icon={<Plus />}
