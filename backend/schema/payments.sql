@@ -375,6 +375,9 @@ begin
       select p.id from app.payments p
       where p.store_id = store and p.provider = 'mpesa_api' and p.paid_at is not null and p.receipt is null and p.charged = paid
         and p.created_at > app.now() - interval '10 minutes' and app.ends_like_payer(p.phone, payer)
+        -- It may as well be that of a push which is still open.
+        and not exists (select from app.payments o where o.store_id = store and o.provider = 'mpesa_api' and o.charged = paid
+          and num_nonnulls(o.paid_at, o.refusal) = 0 and o.created_at > app.now() - interval '10 minutes' and app.ends_like_payer(o.phone, payer))
       order by p.created_at limit 1)
     returning * into push;
   end if;

@@ -87,7 +87,9 @@ export async function sendCampaign(
        case when is_given then 'in store' end as place, case when is_given then discount_type end as discount_type,
        case when is_given then discount_value::float8 end as discount_value,
        status in ('active', 'scheduled') and end_date >= app.store_day(store_id) as is_current
-     from campaigns, lateral (select applies_to is distinct from 'online' and budget > coalesce(budget_spent, 0) as is_given) discount
+     from campaigns, lateral (select applies_to is distinct from 'online' and budget > coalesce(budget_spent, 0)
+       -- As the till offers it.
+       and budget - coalesce(budget_spent, 0) >= coalesce(campaigns.discount_value, 0) as is_given) discount
      where id::text = $1 and store_id = $2 and environment = 'production' and deleted_at is null`,
     [campaignId, storeId],
   )

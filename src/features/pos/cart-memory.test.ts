@@ -2,7 +2,8 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { CartItem } from '@/services/checkout/cart'
 import { isSoldCart, noteSoldCart, paidEarlier, useSaleMemory } from './cart-memory'
 
-vi.mock('@/foundation/auth/use-auth', () => ({ useAuth: () => ({ user: { id: 'kip' } }) }))
+const user = vi.hoisted(() => ({ id: 'kip' }))
+vi.mock('@/foundation/auth/use-auth', () => ({ useAuth: () => ({ user }) }))
 vi.mock('@/foundation/store/use-store', () => ({ useCurrentStore: () => ({ storeId: 'shop' }) }))
 
 function openStorage() {
@@ -24,7 +25,7 @@ test('a cart that was sold in the tab it was copied from is empty', () => {
   const cart = [{ id: 'mug', quantity: 1 } as CartItem]
   memory.keep({ cart, checkoutKey: 'first' })
   noteSoldCart('another')
-  expect(memory.recall()).toEqual({ cart, checkoutKey: 'first' })
+  expect(memory.recall()).toMatchObject({ cart, checkoutKey: 'first' })
   noteSoldCart('first')
   expect(isSoldCart('another')).toBe(true)
   expect(memory.recall().cart).toEqual([])
@@ -59,5 +60,14 @@ test('customer and gift card follow their cart, and not the next one’s, which 
   memory.keep({ cart: cart('tea') })
   // The first customer's soap is the next one's now.
   memory.keep({ cart: cart('tea', 'soap') })
-  expect(memory.recall()).toEqual({ cart: cart('tea', 'soap') })
+  expect(memory.recall()).toEqual({ cart: cart('tea', 'soap'), sellerId: 'kip' })
+})
+
+test('whoever takes over a till gets the goods, without the customer and card that they weren’t told of', () => {
+  useSaleMemory().keep({ cart: cart('oil') })
+  useSaleMemory().keep({ customerId: 'nia' })
+  user.id = 'mo'
+  expect(useSaleMemory().recall()).toEqual({ cart: cart('oil'), sellerId: 'kip' })
+  user.id = 'kip'
+  expect(useSaleMemory().recall()).toMatchObject({ customerId: 'nia' })
 })

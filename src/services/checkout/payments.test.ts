@@ -781,6 +781,14 @@ test('the late report of a push that was found paid brings its number, and nothi
   expect(await receivedBy(other)).toEqual([expect.objectContaining({ reference: 'L2' })])
 })
 
+test('a report that comes before that of the customer’s next push is not taken for the last one’s', async () => {
+  const key = await pushUnreported(79)
+  await askMpesa()
+  await mpesa.sendMpesaPush(shop.id, '0712345678', 79, { checkoutKey: newId() })
+  await reportToNumber('N1', '79', '2547 ***** 678')
+  expect(await receivedBy(key)).toEqual([expect.not.objectContaining({ reference: 'N1' })])
+})
+
 function send(name: string, body: object, sign: (text: string) => Record<string, string>) {
   const text = JSON.stringify(body)
   const url = `http://merovant.test/functions/v1/webhooks-${name}-merchant`

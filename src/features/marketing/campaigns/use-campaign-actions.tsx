@@ -65,12 +65,14 @@ export function useCampaignActions() {
     applies_to: place,
     budget,
     budget_spent: spent,
+    discount_value: value,
     target_audience: target,
     last_sent_at: sentAt,
   }: Campaign) => {
     const breadth = target ? `, not only to "${target}"` : ''
-    const obstacle =
-      place === 'online' ? 'online orders get none' : (budget ?? 0) <= (spent ?? 0) && 'its budget is used up'
+    const left = (budget ?? 0) - (spent ?? 0)
+    const isUsedUp = left <= 0 || left < (value ?? 0)
+    const obstacle = place === 'online' ? 'online orders get none' : isUsedUp && 'its budget is used up'
     const discount = obstacle ? ` It names no discount, since ${obstacle}.` : ''
     const earlier = sentAt
       ? ` They were sent it on ${formatStoreDate(sentAt, timeZone)}, and would get it once more.`

@@ -2,7 +2,7 @@ import { keepPreviousData } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
-import type { CartItem } from '@/services/checkout/cart'
+import { type CartItem, cartSubtotal } from '@/services/checkout/cart'
 import {
   applySelectedOffers,
   EMPTY_ELIGIBLE_OFFERS,
@@ -101,7 +101,14 @@ export function useOffers(checkoutKey: string, cart: CartItem[], selectedCustome
     (last.checkoutKey === checkoutKey ? { ...last.offers, giftCards: [] } : EMPTY_ELIGIBLE_OFFERS)
   const selectedPromotions = choice.promotions ?? idsOf(eligibleOffers.promotions)
   const selectedCampaigns = choice.campaigns ?? idsOf(eligibleOffers.campaigns)
-  const giftCard = choice.giftCard === undefined ? (eligibleOffers.giftCards[0] ?? null) : choice.giftCard
+  const fittingCard = eligibleOffers.giftCards.find(
+    ({ max_redemptions: most, redemption_count, balance }) => {
+      const usesLeft = (most ?? Infinity) - (redemption_count ?? 0)
+      // What a card's last use leaves is lost, so that is for the cashier to choose.
+      return usesLeft > 1 || (usesLeft === 1 && balance <= cartSubtotal(cart))
+    },
+  )
+  const giftCard = choice.giftCard === undefined ? (fittingCard ?? null) : choice.giftCard
   const automationRule = choice.rule === undefined ? (eligibleOffers.automationRules[0] ?? null) : choice.rule
 
   const chosenOffers: ChosenOffers = {
