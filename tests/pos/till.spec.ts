@@ -872,6 +872,23 @@ test('the next customer gets a reward that was declined; a failed detection drop
   await expect(cash).toHaveValue('900.00')
 })
 
+test('a card for one use is not used up unasked by a purchase of less', async ({ page }) => {
+  const store = await openTill()
+  const goods = await shelve(store, [{ name: 'Pen', price: 20 }])
+  await welcomeNia(store)
+  const cards = connect(keys().service).from('gift_cards')
+  await cards.update({ max_redemptions: 1 }).eq('store_id', store.id).throwOnError()
+  await signIn(page, await hireCashier(store), `/sales/new?product=${goods('Pen').product}`)
+  await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
+  await page.getByLabel('Customer', { exact: true }).click()
+  await page.getByRole('option', { name: /Nia/ }).click()
+  const card = page.getByLabel('Gift card', { exact: true })
+  await expect(card.getByRole('option', { name: /NIA-500/ })).toBeAttached()
+  await expect(page.getByLabel('Cash Amount')).toHaveValue('20.00')
+  await card.selectOption({ index: 1 })
+  await expect(page.getByText('what it doesn’t pay now is lost')).toBeVisible()
+})
+
 test('a customer whom a colleague adds while the till is at the checkout is found there', async ({
   page,
 }) => {

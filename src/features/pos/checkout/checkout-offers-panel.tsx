@@ -10,7 +10,7 @@ import { Input } from '@/ui/input'
 import { Select } from '@/ui/select'
 import { Skeleton } from '@/ui/skeleton'
 import { useScannerEnter } from '@/ui/use-scanner-enter'
-import { type Offers, tooLittleBudget } from './use-offers'
+import { cardUsesLeft, type Offers, tooLittleBudget } from './use-offers'
 
 const worthOf = (promotion: Promotion, formatPrice: (amount: number) => string) =>
   ({ bundle: 'Bundle Deal', bogo: 'BOGO' })[promotion.type ?? ''] ?? promotionFigure(promotion, formatPrice)
@@ -164,6 +164,11 @@ export function CheckoutOffersPanel({ offers, totals, disabled }: CheckoutOffers
                 ]}
                 onValueChange={(id) => offers.setGiftCard(giftCards.find((card) => card.id === id) ?? null)}
               />
+              {giftCard && cardUsesLeft(giftCard) === 1 && giftCard.balance > totals.giftCardDiscount && (
+                <p className="mt-2 text-warning-ink text-xs">
+                  This is the card’s last use: what it doesn’t pay now is lost.
+                </p>
+              )}
               {totals.giftCardValid === false && totals.giftCardReason && (
                 <p className="mt-2 text-danger-ink text-xs">{totals.giftCardReason}</p>
               )}

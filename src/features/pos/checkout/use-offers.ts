@@ -26,6 +26,9 @@ interface Choice {
 
 export const tooLittleBudget = (name: string) => `${name}: too little of its budget is left for this cart`
 
+export const cardUsesLeft = ({ max_redemptions: most, redemption_count: uses }: ChosenCard) =>
+  (most ?? Infinity) - (uses ?? 0)
+
 const idsOf = (offers: readonly { id: string }[]) => offers.map(({ id }) => id)
 
 interface CodeLookup<Found> {
@@ -102,11 +105,8 @@ export function useOffers(checkoutKey: string, cart: CartItem[], selectedCustome
   const selectedPromotions = choice.promotions ?? idsOf(eligibleOffers.promotions)
   const selectedCampaigns = choice.campaigns ?? idsOf(eligibleOffers.campaigns)
   const fittingCard = eligibleOffers.giftCards.find(
-    ({ max_redemptions: most, redemption_count, balance }) => {
-      const usesLeft = (most ?? Infinity) - (redemption_count ?? 0)
-      // What a card's last use leaves is lost, so that is for the cashier to choose.
-      return usesLeft > 1 || (usesLeft === 1 && balance <= cartSubtotal(cart))
-    },
+    // What a card's last use leaves is lost, so that is for the cashier to choose.
+    (card) => cardUsesLeft(card) > 1 || (cardUsesLeft(card) === 1 && card.balance <= cartSubtotal(cart)),
   )
   const giftCard = choice.giftCard === undefined ? (fittingCard ?? null) : choice.giftCard
   const automationRule = choice.rule === undefined ? (eligibleOffers.automationRules[0] ?? null) : choice.rule
