@@ -6,23 +6,25 @@ const SAME_PLACE_PX = 20
  * (`data-again`).
  */
 export function ignoreDoubleTaps(): void {
-  let last: { at: number; x: number; y: number; control: Element } | undefined
+  let last = { at: 0, x: 0, y: 0, control: document.documentElement as Element }
   const onClick = (event: MouseEvent) => {
-    const { target, timeStamp: at, clientX: x, clientY: y } = event
+    const { timeStamp: at, clientX: x, clientY: y } = event
+    const target = event.target as Element
     // A key has no place.
-    if (!event.detail || !(target instanceof Element)) return
+    if (!event.detail) return
     if (
-      last &&
       !target.closest('[data-again]') &&
       at - last.at < DOUBLE_TAP_MS &&
       Math.hypot(x - last.x, y - last.y) < SAME_PLACE_PX &&
       !last.control.contains(document.elementFromPoint(last.x, last.y))
     ) {
+      // Whoever goes on pressing hasn't looked yet.
+      last.at = at
       event.preventDefault()
       event.stopImmediatePropagation()
     } else last = { at, x, y, control: target.closest('button, a, label') ?? target }
   }
   window.addEventListener('click', onClick, true)
   // Whoever fills in something between two presses means both.
-  window.addEventListener('input', () => (last = undefined), true)
+  window.addEventListener('input', () => (last.at = 0), true)
 }

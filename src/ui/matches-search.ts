@@ -13,16 +13,18 @@ export function matchesSearch(texts: readonly (string | null | undefined)[], sea
 }
 
 /**
- * Puts first what has more of the typed words whole. Enter takes the first, and the L of "lena l red" is a part of "Lena" in
- * every size.
+ * Puts first what is named most like the search, whole words before beginnings. Enter takes the first, and the L of "lena l red" is
+ * a part of "Lena" in every size. Of a single word its beginning will do, so that "onion" finds onions before what tastes of onion.
  */
 export function wholeWordsFirst<T>(found: readonly T[], nameOf: (one: T) => string, search: string): T[] {
   const words = searchWords(search)
   return found
     .map((one) => {
-      const nameWords = plainText(nameOf(one)).split(/[^\p{L}\p{N}]+/u)
-      return { one, whole: words.filter((word) => nameWords.includes(word)).length }
+      const parts = plainText(nameOf(one)).split(/[^\p{L}\p{N}]+/u)
+      const likenessTo = (word: string) =>
+        words[1] && parts.includes(word) ? 2 : Number(parts.some((part) => part.startsWith(word)))
+      return { one, likeness: words.reduce((sum, word) => sum + likenessTo(word), 0) }
     })
-    .sort((a, b) => b.whole - a.whole)
+    .sort((a, b) => b.likeness - a.likeness)
     .map(({ one }) => one)
 }

@@ -1,6 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { CartItem } from '@/services/checkout/cart'
-import { isSoldCart, noteSoldCart, paidEarlier, useSaleMemory } from './cart-memory'
+import { isSoldCart, useSaleMemory } from './cart-memory'
+import { noteSoldCart } from './checkout/use-sale-completion'
+import { paidEarlier } from './checkout/use-till-payments'
 
 const user = vi.hoisted(() => ({ id: 'kip' }))
 vi.mock('@/foundation/auth/use-auth', () => ({ useAuth: () => ({ user }) }))

@@ -62,21 +62,13 @@ export interface KeptSale {
 /** The sale that has to be finished or left before anything in the cart can change. */
 export const heldSale = ({ paid, awaited }: KeptSale): TenderedSale | undefined => paid ?? awaited?.sale
 
-/**
- * The payments that came before the cart was changed and still count. Once none of the goods is left that they came for, the
- * cart is another customer's.
- */
-export const paidEarlier = ({ cart, received }: KeptSale): string[] =>
-  received && cart.some(({ variant_id }) => received.variantIds.includes(variant_id)) ? received.ids : []
-
 /** Each window is a separate till, so this uses session storage. */
 const key = (owner: string) => namespacedKey(storageNamespace(), `open_sale_${owner}`)
 
 /** The carts that were sold last in this browser. A tab that was duplicated holds the other's cart and its key. */
-const SOLD_CARTS = namespacedKey(storageNamespace(), 'sold_carts')
-const MOST_SOLD_CARTS = 100
+export const SOLD_CARTS = namespacedKey(storageNamespace(), 'sold_carts')
 
-function soldCarts(): string[] {
+export function soldCarts(): string[] {
   try {
     return JSON.parse(localStorage.getItem(SOLD_CARTS) ?? '[]')
   } catch {
@@ -85,15 +77,6 @@ function soldCarts(): string[] {
 }
 
 export const isSoldCart = (checkoutKey: string) => soldCarts().includes(checkoutKey)
-
-export const SOLD_IN_ANOTHER_TAB =
-  'This cart was sold in another tab. For another customer, go back and scan the goods again.'
-
-export function noteSoldCart(checkoutKey: string): void {
-  try {
-    localStorage.setItem(SOLD_CARTS, JSON.stringify([checkoutKey, ...soldCarts()].slice(0, MOST_SOLD_CARTS)))
-  } catch {}
-}
 
 /** Calls back when another tab has sold a cart. Returns what ends that. */
 export function followSoldCarts(onSold: () => void): () => void {

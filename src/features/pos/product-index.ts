@@ -45,8 +45,8 @@ export function indexOf(products: readonly TillProduct[]): ProductIndex {
 }
 
 /**
- * The rows that hold every word of the search, in the catalogue's order; all of them for an empty one. Those that name the product
- * come first, whole words before parts, since Enter takes the first: the "cola" of a chocolate is no cola.
+ * The rows that hold every word of the search, in the catalogue's order; all of them for an empty one. Those that are named like it
+ * come first, since Enter takes the first: "cola" is no chocolate, and the 2 of "sugar 2" its size, not a part of most codes.
  */
 export function searchProducts(products: readonly TillProduct[], search: string): readonly TillProduct[] {
   const words = searchWords(search)
@@ -56,15 +56,7 @@ export function searchProducts(products: readonly TillProduct[], search: string)
     return words.every((word) => text.includes(word))
   })
   // After a letter or two there is nothing to put first yet.
-  if (words.length === 1 && matches.length > 500) return matches
-  const isNamed = (row: TillProduct) => {
-    const [name = ''] = searchText(row).split('\n', 1)
-    return words.every((word) => name.includes(word))
-  }
-  return [
-    ...wholeWordsFirst(matches.filter(isNamed), fullName, search),
-    ...matches.filter((row) => !isNamed(row)),
-  ]
+  return matches.length > 999 ? matches : wholeWordsFirst(matches, fullName, search)
 }
 
 export const findBySku = (products: readonly TillProduct[], text: string): readonly TillProduct[] =>

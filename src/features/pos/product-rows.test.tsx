@@ -39,6 +39,8 @@ test('a number beside a word is first of all that of the size, not a part of a c
 test('Enter takes the cola, not a chocolate bar', () => {
   const rows = ['Chocolate bar', 'Cola'].map((name) => ({ name, sku: name }) as TillProduct)
   expect(searchProducts(rows, 'cola')).toEqual([rows[1], rows[0]])
+  const onions = ['Onions', 'Chips with onion'].map((name) => ({ name, sku: name }) as TillProduct)
+  expect(searchProducts(onions, 'onion')).toEqual(onions)
 })
 
 test('a size of one letter is the size itself before a letter of the name', () => {

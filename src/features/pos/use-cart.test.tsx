@@ -4,7 +4,8 @@ import { act } from 'react'
 import { expect, test, vi } from 'vitest'
 import type { TillProduct } from '@/services/products/till-products'
 import { render } from '@/ui/testing/render'
-import { noteSoldCart, useSaleMemory } from './cart-memory'
+import { useSaleMemory } from './cart-memory'
+import { noteSoldCart } from './checkout/use-sale-completion'
 import { useCart } from './use-cart'
 
 const stopPaymentWait = vi.hoisted(() => vi.fn(async () => undefined))

@@ -2,8 +2,9 @@
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { expect, test, vi } from 'vitest'
 import { click, render } from '@/ui/testing/render'
-import { noteSoldCart, type TenderedSale } from '../cart-memory'
+import type { TenderedSale } from '../cart-memory'
 import { usePayment } from './use-payment'
+import { noteSoldCart } from './use-sale-completion'
 
 vi.mock('@/foundation/auth/use-auth', () => ({ useAuth: () => ({ user: { id: 'kip' } }) }))
 vi.mock('@/foundation/store/use-store', () => ({ useCurrentStore: () => ({ storeId: 'shop' }) }))

@@ -7,15 +7,10 @@ import type { AskedPayment } from '@/services/checkout/payment-links'
 import { type Confirmation, type PaymentMethodOption, withPayment } from '@/services/checkout/tenders'
 import { stopPaymentWait } from '@/services/checkout/till-payments'
 import { usePassingNotices } from '@/ui/use-notify'
-import {
-  isSoldCart,
-  type OpenPayment,
-  SOLD_IN_ANOTHER_TAB,
-  type TenderedSale,
-  useSaleMemory,
-} from '../cart-memory'
+import { isSoldCart, type OpenPayment, type TenderedSale, useSaleMemory } from '../cart-memory'
 import { askAfter, type PaymentEnd, watchPayment } from './payment-watch'
 import { useOfferHolds } from './use-offer-holds'
+import { SOLD_IN_ANOTHER_TAB } from './use-sale-completion'
 
 type Stage =
   | { step: 'open' }

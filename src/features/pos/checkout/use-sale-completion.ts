@@ -17,17 +17,22 @@ import type { PosPaymentDetails } from '@/services/checkout/sale-payload'
 import type { StoreCustomer } from '@/services/customers/customers-service'
 import { finishSale } from '@/shared/receipts/sale-finisher'
 import { useNotify } from '@/ui/use-notify'
-import {
-  isSoldCart,
-  noteSoldCart,
-  SOLD_IN_ANOTHER_TAB,
-  type TenderedSale,
-  useSaleMemory,
-} from '../cart-memory'
+import { isSoldCart, SOLD_CARTS, soldCarts, type TenderedSale, useSaleMemory } from '../cart-memory'
 import { giftsInStock, holdsUnit, unitsIn, withoutUnits } from '../cart-rules'
 import { NEW_SALE, type NewSaleState } from '../navigation-state'
 import { useNamedUnits, withSoldUnits } from '../unscanned-units'
 import { useCatalogueChanges } from '../use-products'
+
+export const SOLD_IN_ANOTHER_TAB =
+  'This cart was sold in another tab. For another customer, go back and scan the goods again.'
+
+const MOST_SOLD_CARTS = 100
+
+export function noteSoldCart(checkoutKey: string): void {
+  try {
+    localStorage.setItem(SOLD_CARTS, JSON.stringify([checkoutKey, ...soldCarts()].slice(0, MOST_SOLD_CARTS)))
+  } catch {}
+}
 
 /** An unresponsive printer must not block the next sale. */
 const PRINT_TIMEOUT_MS = 10_000

@@ -12,7 +12,14 @@ import {
   sumOf,
   type TillPayment,
 } from '@/services/checkout/till-payments'
-import { paidEarlier, useSaleMemory } from '../cart-memory'
+import { type KeptSale, useSaleMemory } from '../cart-memory'
+
+/**
+ * The payments that came before the cart was changed and still count. Once none of the goods is left that they came for, the
+ * cart is another customer's.
+ */
+export const paidEarlier = ({ cart, received }: KeptSale): string[] =>
+  received && cart.some(({ variant_id }) => received.variantIds.includes(variant_id)) ? received.ids : []
 
 const LOOK_AGAIN_MS = 5000
 const NONE: TillPayment[] = []
