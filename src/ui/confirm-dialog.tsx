@@ -64,6 +64,7 @@ export function ConfirmDialog({ request, onSettle }: ConfirmDialogProps) {
           <Button onClick={() => onSettle(false)}>{cancelLabel}</Button>
           <Button
             data-autofocus
+            data-deliberate
             variant={tone}
             // A key that is held since it opened the question would answer it unread.
             onKeyDown={(event) => event.repeat && event.preventDefault()}

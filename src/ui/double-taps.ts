@@ -2,8 +2,8 @@ const DOUBLE_TAP_MS = 400
 const SAME_PLACE_PX = 20
 
 /**
- * The second press of a double tap isn't meant for what the first one has put in its own place, unless that does the same again
- * (`data-again`).
+ * The second press of a double tap isn't meant for what the first one has put in its own place. It is ignored there where it would do
+ * harm (`data-deliberate`).
  */
 export function ignoreDoubleTaps(): void {
   let last = { at: 0, x: 0, y: 0, control: document.documentElement as Element }
@@ -13,7 +13,7 @@ export function ignoreDoubleTaps(): void {
     // A key has no place.
     if (!event.detail) return
     if (
-      !target.closest('[data-again]') &&
+      target.closest('[data-deliberate]') &&
       at - last.at < DOUBLE_TAP_MS &&
       Math.hypot(x - last.x, y - last.y) < SAME_PLACE_PX &&
       !last.control.contains(document.elementFromPoint(last.x, last.y))

@@ -143,6 +143,8 @@ test('whoever deletes an invoice hears of the payment that a colleague records m
   await expect(question).toContainText(
     /Delete collection with payments\?.*70\.00 from revenue.*journal entry/,
   )
+  // The second question has taken the place of the first, where a press at once is taken for a double click.
+  await page.waitForTimeout(500)
   await press(page, 'Delete')
   await expect(page.getByText('No collections found.')).toBeVisible()
 })

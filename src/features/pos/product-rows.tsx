@@ -31,6 +31,7 @@ function RowAction({ row, held, onAdd, onUpdateQuantity }: ActionProps) {
   if (held === 0) {
     return (
       <Button
+        data-deliberate
         aria-label={`Add to Cart: ${fullName(row)}`}
         disabled={row.stock === 0}
         onClick={() => onAdd(row)}
@@ -45,6 +46,7 @@ function RowAction({ row, held, onAdd, onUpdateQuantity }: ActionProps) {
       {onUpdateQuantity && (
         <IconButton
           variant="secondary"
+          data-deliberate
           label={`One less: ${fullName(row)}`}
           title="Decrease quantity"
           icon={<Minus />}
@@ -57,7 +59,6 @@ function RowAction({ row, held, onAdd, onUpdateQuantity }: ActionProps) {
       </span>
       <IconButton
         variant="secondary"
-        data-again
         label={`One more: ${fullName(row)}`}
         title={isMost ? `Maximum stock available: ${row.stock}` : 'Increase quantity'}
         icon={<Plus />}
