@@ -243,14 +243,18 @@ declare
     else substring(regexp_replace(offer.value, '[^0-9.]', '', 'g') from '\d+\.?\d*|\.\d+')::numeric end;
   required_products jsonb := case offer.type when 'bundle' then offer.bundle_products when 'bogo' then offer.bogo_required_products end;
   minimum numeric := offer.min_purchase;
+  counted app.cart_line[] := lines;
   complete numeric;
 begin
   discount := 0;
   -- How many times the cart holds all that the offer asks for.
   select min(trunc((select coalesce(sum(l.quantity), 0) from unnest(lines) l where l.product_id::text = n."productId") / greatest(n.quantity, 1)))
   into complete from jsonb_to_recordset(required_products) n ("productId" text, quantity numeric);
-  -- The minimum of a BOGO is what its required products cost when it was saved. They may be cheaper by now.
+  -- The minimum of a BOGO is what its required products cost when it was saved. They may be cheaper by now. Other goods
+  -- don't count towards it, or two bottles and something dear would do for two crates.
   if offer.type = 'bogo' and complete > 0 then
+    counted := array(select l from unnest(lines) l
+      where exists (select from jsonb_to_recordset(required_products) n ("productId" text) where n."productId" = l.product_id::text));
     select least(minimum, sum(v.price * n.quantity)) into minimum
     from jsonb_to_recordset(required_products) n ("productId" text, quantity numeric)
     join product_variants v on v.store_id = offer.store_id and v.id = app.default_variant(offer.store_id, n."productId"::uuid);
@@ -262,7 +266,7 @@ begin
     when not coalesce(app.store_day(offer.store_id) between offer.start_date and offer.end_date, false) then 'This promotion does not run today.'
     when not app.is_within_hours(offer.has_time_restrictions, offer.time_zone, offer.start_time, offer.end_time, offer.apply_to_days)
       then 'This promotion does not apply at this hour.'
-    when app.amount_of(lines) < minimum then 'The cart is below the minimum purchase of this promotion.'
+    when app.amount_of(counted) < minimum then 'The cart is below the minimum purchase of this promotion.'
     when offer.target_countries <> '{}' and not coalesce(
         (select app.country_code(country) from stores where id = offer.store_id) = any (offer.target_countries), false)
       then 'This promotion is for other countries.'

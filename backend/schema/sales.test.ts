@@ -472,6 +472,33 @@ test.each([
   expect(await ask({ items, promotion_ids: [id] })).toMatchObject({ total })
 })
 
+test.each([
+  [{ crate: 2 }, true],
+  [{ crate: 1, bottle: 20 }, true],
+  [{ bottle: 2, other: 1 }, false],
+  [{ crate: 1, bottle: 1, other: 1 }, false],
+])('of "buy two crates, get one", %j earns the free one: %s', async (quantities, earns) => {
+  const { product, variant: crate } = await goods(20, 99)
+  const bottle = await add('product_variants', { product_id: product, sku: `bottle ${product}`, price: 1 })
+  const variants = { crate, bottle, other: (await goods(90, 9)).variant }
+  const id = await add('promotions', {
+    name: 'Two and one',
+    type: 'bogo',
+    value: 'Get 20 free',
+    min_purchase: 40,
+    bogo_required_products: [{ productId: product, quantity: 2 }],
+    bogo_free_products: [{ productId: product, quantity: 1 }],
+    ...RUNNING,
+  })
+  const items = Object.entries(quantities).map(([name, quantity]) => ({
+    variant_id: variants[name as keyof typeof variants],
+    quantity,
+  }))
+  expect(await ask({ items, promotion_ids: [id] })).toMatchObject({
+    promotion_discounts: earns ? [{ promotion_id: id }] : [],
+  })
+})
+
 test('a quoted tax falls with the discounts, and the sale is charged the same', async () => {
   const item = await goods(100, 5)
   await add('integration_settings', { avalara_enabled: true })
