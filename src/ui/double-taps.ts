@@ -1,12 +1,18 @@
 const DOUBLE_TAP_MS = 400
 const SAME_PLACE_PX = 20
 
+let last = { at: 0, x: 0, y: 0, control: document.documentElement as Element }
+
+/** For what takes a moment to appear: nobody has seen it yet, however long ago the last press was. */
+export function countFromNow(): void {
+  if (last.at) last.at = performance.now()
+}
+
 /**
  * The second press of a double tap isn't meant for what the first one has put in its own place. It is ignored there where it would do
  * harm (`data-deliberate`).
  */
 export function ignoreDoubleTaps(): void {
-  let last = { at: 0, x: 0, y: 0, control: document.documentElement as Element }
   const onClick = (event: MouseEvent) => {
     const { timeStamp: at, clientX: x, clientY: y } = event
     const target = event.target as Element

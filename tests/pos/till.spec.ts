@@ -1168,6 +1168,33 @@ test('whoever takes over a till goes on with its open cart', async ({ page }) =>
   await expect(page.getByRole('button', { name: 'One less: Cake' })).toBeVisible()
 })
 
+test('who presses "Proceed to Checkout" twice has not sold yet', async ({ page }) => {
+  const store = await openTill()
+  await shelve(store, [{ name: 'Soap', price: 100 }])
+  await signIn(page, store, '/sales/new')
+  await page.getByRole('button', { name: 'Add to Cart: Soap' }).click()
+  const proceed = page.getByRole('button', { name: 'Proceed to Checkout' })
+  await proceed.click({ trial: true })
+  // Within the page: the second press follows as soon as the payment's button is ready in the same place.
+  const pressed = await proceed.evaluate(async (button) => {
+    const { right, top } = button.getBoundingClientRect()
+    const place = { clientX: right - 50, clientY: top + 20 }
+    const press = (target: Element) =>
+      target.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail: 1, ...place }))
+    press(button)
+    for (;;) {
+      await new Promise(requestAnimationFrame)
+      const next = document.elementFromPoint(place.clientX, place.clientY)
+      if (next?.matches('[type=submit]:enabled')) return press(next) || next.textContent
+    }
+  })
+  expect(pressed).toBe('Complete Payment')
+  await expect(page.getByLabel('Cash Amount')).toHaveValue('100.00')
+  await page.waitForTimeout(500)
+  await page.getByRole('button', { name: 'Complete Payment' }).click()
+  await expect(page.getByRole('button', { name: 'Add to Cart: Soap' })).toBeVisible()
+})
+
 test.describe('on a touch screen', () => {
   test.use({ hasTouch: true, isMobile: true, viewport: { width: 390, height: 844 } })
 

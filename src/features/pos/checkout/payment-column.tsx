@@ -3,6 +3,7 @@ import { useCurrency } from '@/foundation/money/use-currency'
 import { describePaymentMethod } from '@/services/payments/payment-methods'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
+import { countFromNow } from '@/ui/double-taps'
 import { Notice } from '@/ui/notice'
 import { Skeleton } from '@/ui/skeleton'
 import { focusOn } from '../focus'
@@ -144,6 +145,11 @@ export function PaymentColumn({ ref, checkout, onLeave, className }: PaymentColu
     if (checkout.isCovered && document.activeElement === document.body) focusOn(button.current)
   }, [checkout.isCovered])
 
+  useEffect(() => {
+    // It stands where "Proceed to Checkout" was, and whoever presses that again must not sell by it.
+    if (!next.disabled) countFromNow()
+  }, [next.disabled])
+
   function submit(event: FormEvent) {
     event.preventDefault()
     next.take()
@@ -233,6 +239,7 @@ export function PaymentColumn({ ref, checkout, onLeave, className }: PaymentColu
           <Button
             ref={button}
             type="submit"
+            data-deliberate
             variant="primary"
             size="lg"
             className="min-w-0 flex-1 px-2"
