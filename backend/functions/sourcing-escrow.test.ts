@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { remindOfWaitingPeople } from '../server/operator/waiting.jobs.ts'
 import { checkHolds } from '../server/wholesale/wholesale.jobs.ts'
 import { openAgency } from '../testing/agencies.ts'
 import { openTestBackend, type TestBackend } from '../testing/backend.ts'
@@ -436,6 +437,11 @@ test('an operator decides over an order whose buyer says nothing, a month after 
   const [dispute] = await backend.database.query<{ id: string }>(
     'select id from marketplace_disputes where sourcing_escrow_id = $1',
     [escrow.escrow_id],
+  )
+  await moveClock(backend, '2 days')
+  await remindOfWaitingPeople.enqueue(backend.database, {})
+  expect(await mailed()).toContainEqual(
+    expect.stringMatching(/^operator@.*: Disputes that wait for your decision: \d/),
   )
   await decideAs(operator, String(dispute?.id), 'release_to_seller')
   expect(processor.whereIs(await paymentOf(escrow))).toEqual({ supplier: 4500, buyer: 0, platform: 0 })

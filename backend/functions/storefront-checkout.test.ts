@@ -3,6 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { makeKeys } from '../server/keys.ts'
 import { signLink } from '../server/link-token.ts'
 import type { RefundList, VerifiedTransaction } from '../server/payments/paystack.ts'
+import { remindOfReturnRequests } from '../server/returns/returns.jobs.ts'
 import { announceAbandonedCarts } from '../server/shopping/carts.jobs.ts'
 import { refundPayment } from '../server/storefront/checkout-payments.ts'
 import { orderLink } from '../server/storefront/order-link.ts'
@@ -339,6 +340,17 @@ test.each(['a guest by the mailed link', 'a shopper in their account'])(
     ).toHaveLength(1)
 
     const p_return_id = String(await value('select id from returns where store_id = $1', seller.id))
+    const merchant = await value('select email from app.merchant_contact($1)', seller.id)
+    const countReminders = async () => {
+      await remindOfReturnRequests.enqueue(backend.database, {})
+      await runJobs(backend)
+      return backend.mails.filter(
+        ({ subject, to }) => subject.startsWith('Return requests that wait') && to === merchant,
+      ).length
+    }
+    expect(await countReminders()).toBe(0)
+    await sql(`update returns set created_at = created_at - interval '4 days' where id = $1`, p_return_id)
+    expect([await countReminders(), await countReminders()]).toEqual([1, 1])
     const staff = backend.client(seller.token)
     await staff.rpc('approve_return', { p_store_id: seller.id, p_return_id }).throwOnError()
     const { data } = await staff
@@ -1398,11 +1410,13 @@ test.each([true, false])(
   },
 )
 
-test('a cart that was paid behind the browser’s back is not announced as abandoned', async () => {
-  const [seller, other] = [await openSeller(), await openSeller()]
-  const { token } = await addShopper(backend)
+test('a cart that was paid behind the browser’s back, or without signing in, is not announced as abandoned', async () => {
+  const [seller, other, third] = [await openSeller(), await openSeller(), await openSeller()]
+  const { token, email } = await addShopper(backend)
   const shopper = backend.client(token)
-  for (const one of [seller, other]) await addToCart(token, one)
+  for (const one of [seller, other, third]) await addToCart(token, one)
+  const guest = openCheckout()
+  await guest.pay(await guest.place([third.item], { contact: { ...guest.contact, email } }))
   const placed = await openCheckout(token).place([seller.item])
   paid.set(placed.reference, { amount: placed.amount_minor, currency: 'KES' })
   await moveClock(backend, '1 day')
@@ -1413,8 +1427,11 @@ test('a cart that was paid behind the browser’s back is not announced as aband
   )
   expect(abandoned).toContain(other.id)
   expect(abandoned).not.toContain(seller.id)
+  expect(abandoned).not.toContain(third.id)
   const { data: lines } = await shopper.rpc('get_shopper_cart').throwOnError()
-  expect(lines).toMatchObject([{ variant_id: other.item.variant_id }])
+  expect(lines?.map(({ variant_id }) => variant_id).sort()).toEqual(
+    [other, third].map(({ item }) => item.variant_id).sort(),
+  )
 })
 
 test('apps and automations hear of an order once it is paid or taken up, and nothing of payments that were only begun', async () => {

@@ -115,6 +115,7 @@ create function app.emit_abandoned_carts(most integer) returns integer
 language plpgsql set search_path = public as $$
 declare
   cart record;
+  mailbox text;
   cart_count integer := 0;
 begin
   delete from shopping_carts c
@@ -139,8 +140,15 @@ begin
     continue when not found;
     -- Nobody is to be reminded of goods that a suspended store can't sell.
     continue when not (select is_active from stores where id = cart.store_id);
-    perform app.emit(cart.store_id, 'cart.abandoned', to_jsonb(cart) - 'store_id' || jsonb_build_object(
-      'customer_email', (select email from marketplace_customers where id = cart.customer_id)));
+    mailbox := (select m.email from marketplace_customers m where m.id = cart.customer_id);
+    -- Has bought it without signing in.
+    continue when exists (
+      select from online_orders o join online_order_items i on i.order_id = o.id
+      join shopping_carts c on c.store_id = o.store_id and c.session_id = cart.session_id and c.variant_id = i.variant_id
+      where o.store_id = cart.store_id and o.created_at >= cart.last_activity and lower(o.customer_email) = lower(mailbox)
+        and app.is_bought(o));
+    perform app.emit(cart.store_id, 'cart.abandoned',
+      to_jsonb(cart) - 'store_id' || jsonb_build_object('customer_email', mailbox));
     cart_count := cart_count + 1;
   end loop;
   return cart_count;

@@ -1,5 +1,5 @@
 import { defineSchedule } from '../jobs/schedule.ts'
-import { tellOperatorsDaily } from './tell-operators.ts'
+import { tellMerchantDaily, tellOperatorsDaily } from './tell-operators.ts'
 
 /** New orders are mailed to their sellers, who leave the shipping of these to the platform. */
 export const remindOfOrdersToShip = defineSchedule({
@@ -71,21 +71,14 @@ export const remindOfLateOrders = defineSchedule({
     )
     if (!sellers.length) return
     for (const { id, store_name, orders, numbers } of sellers)
-      await backend.database.query(
-        `select app.queue_mail($2::text::jsonb || jsonb_build_object('to', (app.merchant_contact($1)).email), store => $1)
-         where auth.attempt('late orders of ' || $1::uuid, 1, interval '1 day') = 0`,
-        [
-          id,
-          JSON.stringify({
-            subject: `Paid orders of ${store_name} that wait for you: ${orders}`,
-            text: [
-              `Your customers paid for these orders more than three days ago, and they are not marked as shipped: ${numbers}.`,
-              'If you have sent them, or they are ready for pickup, mark them as shipped. If you can’t deliver them, cancel and refund them.',
-            ],
-            button: { label: 'Open your orders', url: '/orders' },
-          }),
+      await tellMerchantDaily(backend, id, 'late orders', {
+        subject: `Paid orders of ${store_name} that wait for you: ${orders}`,
+        text: [
+          `Your customers paid for these orders more than three days ago, and they are not marked as shipped: ${numbers}.`,
+          'If you have sent them, or they are ready for pickup, mark them as shipped. If you can’t deliver them, cancel and refund them.',
         ],
-      )
+        button: { label: 'Open your orders', url: '/orders' },
+      })
     const stores = sellers.filter(({ is_long_late }) => is_long_late).map(({ store_name }) => store_name)
     if (!stores.length) return
     await tellOperatorsDaily(backend, 'merchant_admin', 'late orders', {

@@ -25,3 +25,11 @@ export const tellAgencyDaily = ({ database }: Backend, storeId: string, trouble:
      where id = $1 and auth.attempt($3 || agency_id, 1, interval '1 day') = 0`,
     [storeId, JSON.stringify(letter), `${trouble} of agency `],
   )
+
+/** The same for a store itself. */
+export const tellMerchantDaily = ({ database }: Backend, storeId: string, trouble: string, letter: Letter) =>
+  database.query(
+    `select app.queue_mail($2::text::jsonb || jsonb_build_object('to', (app.merchant_contact($1)).email), store => $1)
+     where auth.attempt($3 || $1::uuid, 1, interval '1 day') = 0`,
+    [storeId, JSON.stringify(letter), `${trouble} of `],
+  )

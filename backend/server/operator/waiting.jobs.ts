@@ -13,6 +13,15 @@ const QUEUES = [
     waiting: `app.marketplace_refunds where sent_at is null and created_at ${FOR_A_DAY}`,
   },
   {
+    subject: 'Disputes that wait for your decision',
+    text: 'Buyers and sellers can’t end them without you. If you asked one of them to reply, a week has passed since the dispute began.',
+    capability: 'money_movement',
+    page: '/super/disputes',
+    waiting: `marketplace_disputes where environment = 'production' and (
+      status in ('open', 'under_review') and created_at ${FOR_A_DAY}
+      or status in ('awaiting_buyer', 'awaiting_seller') and created_at < app.now() - interval '7 days')`,
+  },
+  {
     subject: 'Sellers who wait for you to admit them',
     text: 'They have applied, and can’t open their store before you decide.',
     capability: 'merchant_admin',
