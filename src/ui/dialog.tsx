@@ -115,6 +115,7 @@ function Layer({
   // Looked up before anything is rendered too: a field with `autoFocus` has the focus before the dialog places it.
   const [firstOpener] = useState(findOpener)
   const opener = useRef(firstOpener)
+  const openedAt = useRef(0)
   const [body, setBody] = useState<HTMLElement | null>(null)
   const needsTabStop = useNeedsTabStop(body)
   useEffect(() => {
@@ -167,6 +168,7 @@ function Layer({
           data-sheet={placement === 'center' && size !== 'full' ? '' : undefined}
           onOpenAutoFocus={(event) => {
             opener.current = findOpener()
+            openedAt.current = performance.now()
             placeFocus(event)
           }}
           onCloseAutoFocus={(event) => {
@@ -176,7 +178,9 @@ function Layer({
           onEscapeKeyDown={(event) => ignoresEscape && event.preventDefault()}
           onPointerDownOutside={(event) => {
             const onNotice = event.target instanceof Element && event.target.closest('[data-sonner-toaster]')
-            if (guarded || hasUnsavedPart(body) || onNotice) event.preventDefault()
+            // The second press of a double click was meant for what opened it.
+            const isStillOpening = event.detail.originalEvent.timeStamp - openedAt.current < 400
+            if (guarded || hasUnsavedPart(body) || onNotice || isStillOpening) event.preventDefault()
           }}
           className={cn(
             // Printed whole, and without the page behind it.

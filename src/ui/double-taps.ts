@@ -10,7 +10,7 @@ export function countFromNow(): void {
 
 /**
  * The second press of a double tap isn't meant for what the first one has put in its own place. It is ignored there where it would do
- * harm (`data-deliberate`).
+ * harm (`data-deliberate`), and on what removes a row, since the next row moves up.
  */
 export function ignoreDoubleTaps(): void {
   const onClick = (event: MouseEvent) => {
@@ -19,10 +19,11 @@ export function ignoreDoubleTaps(): void {
     // A key has no place.
     if (!event.detail) return
     if (
-      target.closest('[data-deliberate]') &&
       at - last.at < DOUBLE_TAP_MS &&
       Math.hypot(x - last.x, y - last.y) < SAME_PLACE_PX &&
-      !last.control.contains(document.elementFromPoint(last.x, last.y))
+      (target.closest('[title^=Remove]') ||
+        (target.closest('[data-deliberate]') &&
+          !last.control.contains(document.elementFromPoint(last.x, last.y))))
     ) {
       // Whoever goes on pressing hasn't looked yet.
       last.at = at

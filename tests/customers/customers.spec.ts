@@ -46,7 +46,13 @@ test('a customer is added with a custom field, buys, and is deleted and restored
   await add.click()
   await expect(row).toContainText('R:1 F:1 M:1')
 
-  await page.getByRole('button', { name: 'Add Customer' }).click()
+  // A double click, whose second press comes when the dialog is there.
+  await page.getByRole('button', { name: 'Add Customer' }).evaluate(async (button: HTMLElement) => {
+    button.click()
+    while (!document.querySelector('[role=dialog]')) await new Promise(requestAnimationFrame)
+    await new Promise((resolve) => setTimeout(resolve, 20))
+    document.body.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
+  })
   await dialog.getByPlaceholder('Enter customer name').fill('N. Otieno')
   await dialog.getByPlaceholder('Enter email address').fill('NIA@mail.test')
   await dialog.getByPlaceholder('Enter phone number').fill('0712000000')

@@ -36,11 +36,14 @@ test('a number beside a word is first of all that of the size, not a part of a c
   expect(searchProducts(rows, 'sugar')).toEqual(rows)
 })
 
-test('Enter takes the cola, not a chocolate bar', () => {
-  const rows = ['Chocolate bar', 'Cola'].map((name) => ({ name, sku: name }) as TillProduct)
-  expect(searchProducts(rows, 'cola')).toEqual([rows[1], rows[0]])
-  const onions = ['Onions', 'Chips with onion'].map((name) => ({ name, sku: name }) as TillProduct)
-  expect(searchProducts(onions, 'onion')).toEqual(onions)
+test.each([
+  ['cola', 'Chocolate bar', 'Cola'],
+  ['onion', 'Cheese & Onion Crisps', 'Onions'],
+  ['latte', 'Decaf Latte', 'Latte'],
+  ['milk 500ml', 'Brookside Milk 500ml', 'Milk 500ml'],
+])('Enter after "%s" takes no %s', (search, other, meant) => {
+  const rows = [other, meant].map((name) => ({ name, sku: name }) as TillProduct)
+  expect(searchProducts(rows, search)).toEqual([rows[1], rows[0]])
 })
 
 test('a size of one letter is the size itself before a letter of the name', () => {

@@ -35,6 +35,7 @@ export function QuantityStepper({ name, quantity, stock, onChange, onDone, field
     <div className="flex items-center">
       <IconButton
         variant="secondary"
+        data-deliberate
         label={`One less: ${name}`}
         title="Decrease quantity"
         icon={<Minus />}

@@ -74,7 +74,13 @@ export function CartLine({ line, compact = false }: { line: ShoppingCartLine; co
           {compact ? (
             <IconButton label="Remove Item" icon={<Trash2 />} className="ml-auto" onClick={remove} />
           ) : (
-            <Button variant="ghost" icon={<Trash2 />} className="-mr-3.5 ml-auto" onClick={remove}>
+            <Button
+              variant="ghost"
+              title="Remove Item"
+              icon={<Trash2 />}
+              className="-mr-3.5 ml-auto"
+              onClick={remove}
+            >
               <span className="max-sm:sr-only">Remove Item</span>
             </Button>
           )}

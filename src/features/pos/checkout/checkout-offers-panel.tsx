@@ -125,6 +125,12 @@ export function CheckoutOffersPanel({ offers, totals, disabled }: CheckoutOffers
         ? 'border-success-line bg-success-surface'
         : 'border-danger-line bg-danger-surface'
 
+  const lastUse = giftCard && cardUsesLeft(giftCard) === 1 && giftCard.balance > totals.giftCardDiscount && (
+    <p className="mt-2 text-warning-ink text-xs">
+      This is the card’s last use: what it doesn’t pay now is lost.
+    </p>
+  )
+
   return (
     <fieldset disabled={disabled} className="flex min-w-0 flex-col gap-4 disabled:opacity-60">
       <div className="flex items-center justify-between gap-3">
@@ -136,6 +142,7 @@ export function CheckoutOffersPanel({ offers, totals, disabled }: CheckoutOffers
       {showManualEntry ? (
         <div className="flex flex-col gap-2">
           <CodeRow label="Gift card code" autoFocus {...offers.giftCardLookup} />
+          {lastUse}
           <CodeRow label="Promotion code" {...offers.promotionLookup} />
           <CodeRow label="Campaign code" {...offers.campaignLookup} />
         </div>
@@ -147,7 +154,9 @@ export function CheckoutOffersPanel({ offers, totals, disabled }: CheckoutOffers
             <section className={cn('rounded-lg border p-3', judgement)}>
               <h3 className="mb-2 font-medium text-ink text-sm">
                 {`Gift Card Available: ${formatPrice(
-                  totals.giftCardValid === null ? (giftCard?.balance ?? 0) : totals.giftCardDiscount,
+                  totals.giftCardValid === null
+                    ? ((giftCard ?? giftCards[0])?.balance ?? 0)
+                    : totals.giftCardDiscount,
                 )}`}
               </h3>
               <Select
@@ -164,11 +173,7 @@ export function CheckoutOffersPanel({ offers, totals, disabled }: CheckoutOffers
                 ]}
                 onValueChange={(id) => offers.setGiftCard(giftCards.find((card) => card.id === id) ?? null)}
               />
-              {giftCard && cardUsesLeft(giftCard) === 1 && giftCard.balance > totals.giftCardDiscount && (
-                <p className="mt-2 text-warning-ink text-xs">
-                  This is the card’s last use: what it doesn’t pay now is lost.
-                </p>
-              )}
+              {lastUse}
               {totals.giftCardValid === false && totals.giftCardReason && (
                 <p className="mt-2 text-danger-ink text-xs">{totals.giftCardReason}</p>
               )}

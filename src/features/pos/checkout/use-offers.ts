@@ -2,7 +2,7 @@ import { keepPreviousData } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
-import { type CartItem, cartSubtotal } from '@/services/checkout/cart'
+import type { CartItem } from '@/services/checkout/cart'
 import {
   applySelectedOffers,
   EMPTY_ELIGIBLE_OFFERS,
@@ -104,10 +104,8 @@ export function useOffers(checkoutKey: string, cart: CartItem[], selectedCustome
     (last.checkoutKey === checkoutKey ? { ...last.offers, giftCards: [] } : EMPTY_ELIGIBLE_OFFERS)
   const selectedPromotions = choice.promotions ?? idsOf(eligibleOffers.promotions)
   const selectedCampaigns = choice.campaigns ?? idsOf(eligibleOffers.campaigns)
-  const fittingCard = eligibleOffers.giftCards.find(
-    // What a card's last use leaves is lost, so that is for the cashier to choose.
-    (card) => cardUsesLeft(card) > 1 || (cardUsesLeft(card) === 1 && card.balance <= cartSubtotal(cart)),
-  )
+  // What a card's last use leaves is lost, so that is for the cashier to choose.
+  const fittingCard = eligibleOffers.giftCards.find((card) => cardUsesLeft(card) > 1)
   const giftCard = choice.giftCard === undefined ? (fittingCard ?? null) : choice.giftCard
   const automationRule = choice.rule === undefined ? (eligibleOffers.automationRules[0] ?? null) : choice.rule
 
