@@ -43,6 +43,9 @@ export function DateRangeFields({ form, savedStartDate }: DateRangeFieldsProps) 
         label="End Date"
         min={form.watch('startDate') || earliest}
       />
+      <p className="col-span-2 -mt-2 text-ink-faint text-xs">
+        Promotions and campaigns of the same days all come off, one after the other.
+      </p>
     </div>
   )
 }

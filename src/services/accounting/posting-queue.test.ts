@@ -275,13 +275,14 @@ describe('the state of the queue', () => {
 })
 
 test('the queue starts once a page: after 5 seconds, then every 15, while a store is open', async () => {
+  const { startAccountingQueue } = await import('./start-accounting-queue.ts')
   context.setGlobalStoreContext(shop.id)
   vi.useFakeTimers()
   const asked = vi.spyOn(context.backendClient, 'from').mockImplementation(() => {
     throw new Error('no connection')
   })
-  queue.startAccountingQueue()
-  queue.startAccountingQueue()
+  startAccountingQueue()
+  startAccountingQueue()
   const ticks = []
   for (let second = 5; second <= 30; second += 5) {
     await vi.advanceTimersByTimeAsync(5000)

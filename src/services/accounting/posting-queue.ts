@@ -25,8 +25,6 @@ import {
   type PostingTable,
 } from '@/services/accounting/posting-rows'
 
-const FIRST_TICK_MS = 5000
-const POSTING_TICK_INTERVAL_MS = 15_000
 const POSTING_BATCH_SIZE = 10
 
 /** The entry that a record has in the books; a failed look counts as none, since the books take no second one. */
@@ -166,15 +164,4 @@ export async function runPostingTick(): Promise<void> {
   } finally {
     ticking = false
   }
-}
-
-let timer: ReturnType<typeof setInterval> | undefined
-
-/** Starts the queue once per page load. It runs until the page is closed. */
-export function startAccountingQueue(): void {
-  if (timer) return
-  // No store is open while nobody is signed in, and the backend would only refuse.
-  const tick = () => getGlobalStoreContext() && runPostingTick()
-  setTimeout(tick, FIRST_TICK_MS)
-  timer = setInterval(tick, POSTING_TICK_INTERVAL_MS)
 }
