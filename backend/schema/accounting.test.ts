@@ -536,9 +536,15 @@ describe('an invoice paid as a sale', () => {
     expect((await pay(id)).error?.message).toBe('This invoice is already settled')
   })
 
-  test('stays open when the stock does not suffice', async () => {
+  test('stays open when the stock does not suffice, and says so of all its goods at once', async () => {
     const { id, variant } = await invoice(4)
-    expect((await pay(id)).error?.message).toContain('insufficient_stock')
+    expect((await pay(id)).error?.message).toMatch(/^insufficient_stock: 3 left of \S+$/)
+    const other = await invoice(5)
+    await backend.database.query(
+      'update collection_items set collection_id = $1 where collection_id = $2 and is_product',
+      [id, other.id],
+    )
+    expect((await pay(id)).error?.message).toMatch(/^insufficient_stock: 3 left of \S+, 3 left of \S+$/)
     expect(await stockOf(variant)).toEqual([{ stock: 3 }])
     const { data } = await owner.from('collections').select('status, sale_id').eq('id', id).single()
     expect(data).toEqual({ status: 'pending', sale_id: null })

@@ -405,8 +405,11 @@ create trigger delete_along after update of deleted_at on product_variants for e
 
 select app.touched('products', 'product_variants', 'barcode_inventory');
 
-/** Takes sold units out of stock, of coded ones the oldest; refuses when there are too few. */
-create function app.take_stock(store uuid, variant uuid, units numeric) returns void
+/**
+ * Takes sold units out of stock, of coded ones the oldest. When there are too few it takes none and returns what is left, as
+ * "4 left of CUP-12", for `app.refuse_short`.
+ */
+create function app.take_stock(store uuid, variant uuid, units numeric) returns text
 language plpgsql set search_path = public as $$
 declare
   left_over integer;
@@ -417,20 +420,29 @@ begin
   perform set_config('app.stock_cause', 'sale', true);
   select stock into left_over from inventory_tracking where store_id = store and variant_id = variant for update;
   if coalesce(left_over, 0) < units then
-    raise exception 'insufficient_stock: % left of %', coalesce(left_over, 0), (select sku from product_variants where id = variant);
+    return format('%s left of %s', coalesce(left_over, 0), (select sku from product_variants where id = variant));
   end if;
   if (select tracking_mode from product_variants where id = variant) = 'barcode' then
     -- But for those that somebody is just removing.
     unit_ids := array(select id from barcode_inventory where variant_id = variant and status = 'available' and deleted_at is null
       order by created_at, barcode limit units for no key update skip locked);
     if cardinality(unit_ids) < units then
-      raise exception 'insufficient_stock: % left of %', cardinality(unit_ids), (select sku from product_variants where id = variant);
+      return format('%s left of %s', cardinality(unit_ids), (select sku from product_variants where id = variant));
     end if;
     update barcode_inventory set status = 'sold' where id = any (unit_ids);
   else
     update inventory_tracking set stock = stock - units where variant_id = variant;
   end if;
   perform app.follow_deleted_stock(variant, -units);
+  return null;
+end $$;
+
+/** Refuses a sale, naming all goods that it lacks, so that nobody has to try again for each. */
+create function app.refuse_short(shortages text[]) returns void language plpgsql as $$
+begin
+  if array_to_string(shortages, '') <> '' then
+    raise exception 'insufficient_stock: %', array_to_string(shortages, ', ');
+  end if;
 end $$;
 
 /** Returns sold units to the stock; of coded ones those named, as far as they are still sold. */

@@ -362,6 +362,7 @@ language plpgsql set search_path = public as $$
 declare
   store uuid;
   line record;
+  shortages text[];
 begin
   update online_orders set stock_taken = is_taken where id = order_key and stock_taken <> is_taken
   returning store_id into store;
@@ -372,7 +373,7 @@ begin
     join product_variants v on v.id = u.variant_id and v.store_id = store where u.units > 0 order by u.variant_id
   loop
     if is_taken then
-      perform app.take_stock(store, line.variant_id, line.units);
+      shortages := shortages || app.take_stock(store, line.variant_id, line.units);
       -- The units that this transaction has just marked as sold.
       update online_orders set stock_unit_ids = stock_unit_ids || array(
         select id from barcode_inventory where variant_id = line.variant_id and status = 'sold' and updated_at = now()
@@ -382,6 +383,7 @@ begin
       perform app.put_back(line.variant_id, line.units, array(select app.units_of_order(order_key, line.variant_id)));
     end if;
   end loop;
+  perform app.refuse_short(shortages);
   if not is_taken then update online_orders set stock_unit_ids = '{}' where id = order_key; end if;
 end $$;
 

@@ -533,6 +533,7 @@ language plpgsql set search_path = public as $$
 declare
   line record;
   taken text[];
+  shortages text[];
 begin
   perform app.lock_stock(array(select i.variant_id from jsonb_to_recordset(items) i (variant_id uuid)
     join product_variants v on v.id = i.variant_id and v.store_id = store));
@@ -561,9 +562,10 @@ begin
       end if;
     end if;
     if line.units > cardinality(taken) then
-      perform app.take_stock(store, line.variant_id, line.units - cardinality(taken));
+      shortages := shortages || app.take_stock(store, line.variant_id, line.units - cardinality(taken));
     end if;
   end loop;
+  perform app.refuse_short(shortages);
 end $$;
 
 /** The usual price of the free items that a promotion gave. If two promotions offer a product, the first one counts. */

@@ -41,3 +41,25 @@ test('whoever makes what they sell reads where materials belong, under the names
     expect(hint ? renderToStaticMarkup(hint) : '', name).not.toContain('or it counts twice')
   }
 })
+
+test('whoever pays sales tax on reads that it is no cost, under the name that it has in their country', () => {
+  for (const name of [
+    'VAT',
+    'BTW',
+    'Omzetbelasting',
+    'BTW-aangifte Q4',
+    'MwSt.',
+    'USt',
+    'Umsatzsteuer',
+    'TVA',
+    'Pago de IVA',
+    'Moms',
+  ]) {
+    const hint = renderToStaticMarkup(hintFor(name))
+    expect(hint, name).toContain('“Sales Tax Payable”')
+    expect(hint, name).not.toContain('or it counts twice')
+  }
+  for (const name of ['Saliva tests', 'Private label', 'Dust masks', 'Valves']) {
+    expect(renderToStaticMarkup(hintFor(name)), name).not.toContain('“Sales Tax Payable”')
+  }
+})

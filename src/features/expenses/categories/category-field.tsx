@@ -10,12 +10,17 @@ import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { Select } from '@/ui/select'
 
+/** Sales tax, under the names that people give it in their own countries. */
+const SALES_TAX =
+  'tax(es)?|vat|gst|hst|btw|(omzet)?belasting(en|dienst)?|mwst|ust|(umsatz|mehrwert)?steuern?|tva|iva|moms|mva|alv|pdv|dph|kdv'
+
 /** Costs of running a shop. Whatever else a category is named after, such as coffee or phones, may be what the store sells. */
 const OVERHEADS = [
   'rent(als?)?|leas\\w+|utilit\\w+|electricity|internet|telephone|salar\\w+|wages?|payroll|staff|labou?r|contract\\w*|freelanc\\w+',
   'marketing|advert\\w*|promot\\w+|insurance|bank|fees?|charges|interest|professional|account\\w*|legal|consult\\w+|travel|transport\\w*',
   'fuel|petrol|taxis?|wi-?fi|parking|repairs|maintenance|handling|delivery|shipping|couriers?|postage|displays|software|website|hosting|subscriptions?',
-  'licen[cs]\\w+|permits?|training|depreciation|tax(es)?|vat|gst|loans?|payable|drawings|owners?|refunds?|discounts?|donations?',
+  SALES_TAX,
+  'licen[cs]\\w+|permits?|training|depreciation|loans?|payable|drawings|owners?|refunds?|discounts?|donations?',
 ].join('|')
 const GOODS = new RegExp(
   `goods|inventory|stock|supplier|material|ingredient|^(?!.*\\b(${OVERHEADS})\\b)(?!(equipment & tools|power|water|phone|gas|cleaning|security|personal|private)( bills?| use| expenses?)?$).`,
@@ -35,7 +40,7 @@ const HINTS: [categories: RegExp, hint: ReactNode][] = [
     </>,
   ],
   [
-    /misc|\b(tax(es)?|vat|gst)\b/i,
+    new RegExp(`misc|\\b(${SALES_TAX})\\b`, 'i'),
     <>
       <strong>Sales tax</strong> that customers paid you is no cost of yours. Record what you pass on in a
       category named “Sales Tax Payable”, or you seem to earn less and still owe it. If you reclaim the tax in

@@ -108,6 +108,10 @@ export function CollectionFormModal({ collection, onClose }: Props) {
           name="reference_number"
           label="Reference Number"
           placeholder="Auto-generated if left blank"
+          hint={
+            isInvoice &&
+            'The invoice’s own number. A purchase order number goes into a custom row at 0: description and notes aren’t printed.'
+          }
         />
       </div>
       <TextareaField

@@ -55,6 +55,7 @@ export function InvoiceLines({ form, collection, locked }: InvoiceLinesProps) {
   const { subtotal, tax, total } = invoiceTotals({ lines, tax_rate }, isTaxIncluded)
   const catalogue = useStoreQuery(['products', 'catalogue'], getStoreProducts, {
     enabled: !locked && fields.some((line) => line.is_product),
+    staleTime: 0,
   })
   const products = useMemo(
     () => (catalogue.data ?? []).map((item) => toOption(item, formatPrice)),
