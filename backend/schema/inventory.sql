@@ -501,6 +501,35 @@ end $$;
 create trigger keep_whole before insert or update of category_id, subcategory_id, description on products
   for each row execute function app.keep_product_whole();
 
+/**
+ * A variant's attributes once its name has changed from one that was made of their values: as "S / Blue", "S / Red" has
+ * another colour. They stay where it can't be told which value was meant.
+ */
+create function app.renamed_attributes(attributes jsonb, old_name text, new_name text) returns jsonb language sql immutable as $$
+  with parts as (
+    select old_part, new_part
+    from (select case when exists (select from jsonb_each_text(attributes) where value = old_name) then '' else ' / ' end) one (separator),
+      unnest(string_to_array(old_name, separator), string_to_array(new_name, separator)) part (old_part, new_part)
+  ), changes as (select * from parts where old_part is distinct from new_part)
+  select attributes || coalesce(jsonb_object_agg(key, new_part), '{}') from (
+    select key, min(new_part) as new_part
+    from jsonb_each_text(attributes - '{condition,gtin,mpn}'::text[]) join parts on old_part = value
+    group by key having min(new_part) = max(new_part)) renamed
+  where not exists (select from changes where old_part is null or new_part is null)
+    -- The same values in another order.
+    and not exists (select from changes one join changes other on one.new_part = other.old_part)
+$$;
+
+/** The till and receipts name a variant by its attributes, the other pages by its name. */
+create function app.rename_attributes() returns trigger language plpgsql as $$
+begin
+  new.variant_attributes := app.renamed_attributes(new.variant_attributes, old.name, new.name);
+  return new;
+end $$;
+create trigger rename_attributes before update of name on product_variants for each row
+  when (new.name <> old.name and new.name <> 'Default' and jsonb_typeof(new.variant_attributes) = 'object')
+  execute function app.rename_attributes();
+
 /** Those who only run the online store change what it shows, not what is in stock. */
 create function app.guard_product() returns trigger language plpgsql set search_path = public as $$
 begin
@@ -689,6 +718,9 @@ declare
     || jsonb_build_object('id', gen_random_uuid(), 'store_id', product.store_id, 'product_id', product.id, 'is_default', false,
       'created_at', clock_timestamp() + place * interval '1 microsecond', 'updated_at', null, 'deleted_at', null));
 begin
+  if input ? 'generated_name' then
+    variant.variant_attributes := app.renamed_attributes(variant.variant_attributes, input ->> 'generated_name', variant.name);
+  end if;
   if removed_id is not null then
     return app.revive_variant(removed_id, variant, app.filled(input) -> 'scanned_barcodes');
   end if;

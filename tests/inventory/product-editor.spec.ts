@@ -271,6 +271,7 @@ test('a product of three options has sixty variants, and only the changed one is
   await expect(skus).toHaveCount(60)
   for (let at = 0; at < 60; at++) await skus.nth(at).fill(`LS-${at}`)
   await editor.getByRole('textbox', { name: 'Stock' }).first().fill('7')
+  await editor.getByRole('textbox', { name: 'Name', exact: true }).last().fill('Black / XL / Loose')
 
   await editor.getByRole('button', { name: 'Details of Red / S / Wide' }).click()
   await editor.getByRole('radio', { name: 'Barcode-based' }).check()
@@ -291,6 +292,12 @@ test('a product of three options has sixty variants, and only the changed one is
   await question.getByRole('button', { name: 'Cancel' }).click()
   await editor.getByRole('button', { name: 'Add Product & Variants' }).click()
   await expect(page.getByText('Linen Shirt with 60 variants has been created')).toBeVisible()
+  const renamed = await store.client
+    .from('product_variants')
+    .select('variant_attributes')
+    .eq('sku', 'LS-59')
+    .single()
+  expect(renamed.data?.variant_attributes).toMatchObject({ Color: 'Black', Size: 'XL', Cut: 'Loose' })
 
   const stocked = async () => {
     const { data } = await store.client

@@ -80,6 +80,8 @@ export interface VariantDraft {
   threshold: number
   /** With the condition and the GTIN among them. */
   variant_attributes: Record<string, string>
+  /** Of a new variant: the name made of its options, which may have been changed since. */
+  generatedName?: string
   image: string
   is_default: boolean
   is_active: boolean
@@ -215,6 +217,7 @@ const variantFields = (draft: VariantDraft): VariantFields => ({
   threshold: draft.threshold,
   image: draft.image || null,
   variant_attributes: draft.variant_attributes,
+  generated_name: draft.generatedName,
   gtin: draft.variant_attributes.gtin || null,
   condition: conditionOf(draft.variant_attributes) ?? null,
   mpn: draft.mpn || null,

@@ -90,6 +90,8 @@ export interface VariantFields {
   dimensions_cm?: string | null
   image?: string | null
   variant_attributes?: Record<string, string> | null
+  /** The name that was made of the attributes. Where the variant has got another one, they change along. */
+  generated_name?: string
   is_default?: boolean
   is_active?: boolean
 }

@@ -429,6 +429,58 @@ test('two people who edit the attributes of a variant at once both keep what the
   })
 })
 
+test.each<[string, Record<string, string>, string, string, Record<string, string>]>([
+  ['the only option', { Date: 'Sat 23 Jan' }, 'Sat 23 Jan', 'Sun 24 / 25 Jan', { Date: 'Sun 24 / 25 Jan' }],
+  [
+    'the option that is meant, and no other attribute',
+    { Color: 'Red', Size: 'new', Care: 'Wash cold', condition: 'new' },
+    'Red / new',
+    'Red / old',
+    { Color: 'Red', Size: 'old', Care: 'Wash cold', condition: 'new' },
+  ],
+  [
+    'both',
+    { Date: '23 Jan', Time: '10:00' },
+    '23 Jan / 10:00',
+    '24 Jan / 9:00',
+    { Date: '24 Jan', Time: '9:00' },
+  ],
+  [
+    'one to the value of another',
+    { Waist: '30', Length: '32' },
+    '30 / 32',
+    '32 / 32',
+    { Waist: '32', Length: '32' },
+  ],
+  ['none for another order', { Size: 'S', Color: 'Red' }, 'S / Red', 'Red / S', { Size: 'S', Color: 'Red' }],
+  ['none of two alike', { Waist: '30', Length: '30' }, '30 / 30', '30 / 32', { Waist: '30', Length: '30' }],
+  [
+    'none for a name of its own',
+    { Size: 'S', Color: 'Red' },
+    'S / Red',
+    'Small',
+    { Size: 'S', Color: 'Red' },
+  ],
+  ['none where the name was its own', { Size: 'S' }, 'Small', 'Tiny', { Size: 'S' }],
+])('a new name of a variant changes %s', async (_, variant_attributes, generated_name, name, renamed) => {
+  const [before, after] = [newSku(), newSku()]
+  const sizes = [
+    { sku: before, price: 9, name, generated_name, variant_attributes },
+    { sku: after, price: 9, name: generated_name, variant_attributes },
+  ]
+  const { productId, variantIds } = await service.createProductWithAllVariants(
+    { name: 'Class' },
+    sizes,
+    shop.id,
+  )
+  await update(productId, {}, { id: variantIds[1] ?? '', name })
+  const { variants } = await detail(productId)
+  expect(variants.map((one) => [one.name, one.variant_attributes])).toEqual([
+    [name, renamed],
+    [name, renamed],
+  ])
+})
+
 test('a stock change names the mistake of passing a product’s id', async () => {
   const { id } = await mug()
   await expect(service.updateInventoryTracking(id, { stock: 1 }, shop.id)).rejects.toThrow(

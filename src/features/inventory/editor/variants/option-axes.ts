@@ -63,7 +63,7 @@ export function isMeaningfulVariant(row: VariantRow): boolean {
 
 /** A new row for a combination that no existing row matches. */
 export function buildGeneratedVariant(combination: Combination, name: string): VariantRow {
-  return { ...blankVariant(false), name, variant_attributes: combination }
+  return { ...blankVariant(false), name, generatedName: name, variant_attributes: combination }
 }
 
 export interface Generation {

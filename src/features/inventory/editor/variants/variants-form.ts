@@ -26,6 +26,7 @@ const variantSchema = z.object({
   cost_price: z.number().nullable(),
   /** With the condition and the GTIN among them. */
   variant_attributes: z.custom<Record<string, string>>(),
+  generatedName: z.string().optional(),
   image: imageSchema,
   is_default: z.boolean(),
   is_active: z.boolean(),
