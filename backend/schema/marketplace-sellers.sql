@@ -419,7 +419,7 @@ begin
   return (
     select jsonb_build_object('marketplace_status', s.marketplace_status,
       'listing_status', coalesce(s.listing_status, 'not_required'),
-      'has_place', s.latitude is not null,
+      'has_address', app.pickup_of(s) ->> 'address' is not null, 'has_place', s.latitude is not null,
       'has_delivery_prices', exists (select from delivery_pricing_tiers where store_id = s.id and is_active)
         or exists (select from delivery_zones where store_id = s.id and is_active),
       'has_hours', exists (select from store_operating_hours where store_id = s.id and is_active),
@@ -437,7 +437,7 @@ end $$;
 select app.callable('merchant_listing_status');
 comment on function merchant_listing_status is '{{
   marketplace_status: string | null; listing_status: string
-  has_place: boolean; has_delivery_prices: boolean; has_hours: boolean
+  has_address: boolean; has_place: boolean; has_delivery_prices: boolean; has_hours: boolean
   rejected_items: { product_id: string; name: string; reason: string | null; is_under_review: boolean }[]
 }}';
 

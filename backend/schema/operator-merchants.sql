@@ -533,7 +533,8 @@ begin
         when 'operator' then 'We ship your orders for you.'
         when 'merchant' then 'You ship your orders yourself.' end,
       case when notice ~ '^application_approved' then
-        'First say where your store is, what delivery costs and when you are open: without a place it offers no delivery.' end], null),
+        'First say where your store is, what delivery costs and when you are open: without a place it offers no delivery. '
+          'Set your tax rate in Settings, too, or you sell without tax.' end], null),
     -- An agency's own letterhead has its own address for replies.
     'replyTo', case when asks or closes and contact.agency_id is null then 'support' end,
     'button', case when notice <> 'ad_ended_with_store' then jsonb_build_object(

@@ -1,16 +1,22 @@
 const DOUBLE_TAP_MS = 400
 const SAME_PLACE_PX = 20
 
-let last = { at: 0, x: 0, y: 0, control: document.documentElement as Element }
+const LAYER = '[role$=dialog],[role=listbox],[role=menu]'
 
-/** For what takes a moment to appear: nobody has seen it yet, however long ago the last press was. */
+let last = { at: 0, x: 0, y: 0, control: document.documentElement as Element, layer: null as Element | null }
+
+/**
+ * For what takes a moment to appear: nobody has seen it yet, however long ago the last press was. Whoever expects it presses it
+ * after 200 ms.
+ */
 export function countFromNow(): void {
-  if (last.at) last.at = performance.now()
+  if (last.at) last.at = performance.now() + 200 - DOUBLE_TAP_MS
 }
 
 /**
  * The second press of a double tap isn't meant for what the first one has put in its own place. It is ignored there where it would do
- * harm (`data-deliberate`), and on what removes a row, since the next row moves up.
+ * harm (`data-deliberate`), on what removes a row, since the next row moves up, and on whatever lay beneath a dialog or list that the
+ * first one has closed.
  */
 export function ignoreDoubleTaps(): void {
   const onClick = (event: MouseEvent) => {
@@ -21,7 +27,8 @@ export function ignoreDoubleTaps(): void {
     if (
       at - last.at < DOUBLE_TAP_MS &&
       Math.hypot(x - last.x, y - last.y) < SAME_PLACE_PX &&
-      (target.closest('[title^=Remove]') ||
+      (last.layer?.isConnected === false ||
+        target.closest('[title^=Remove]') ||
         (target.closest('[data-deliberate]') &&
           !last.control.contains(document.elementFromPoint(last.x, last.y))))
     ) {
@@ -29,7 +36,10 @@ export function ignoreDoubleTaps(): void {
       last.at = at
       event.preventDefault()
       event.stopImmediatePropagation()
-    } else last = { at, x, y, control: target.closest('button, a, label') ?? target }
+    } else {
+      const control = target.closest('button, a, label') ?? target
+      last = { at, x, y, control, layer: target.closest(LAYER) }
+    }
   }
   window.addEventListener('click', onClick, true)
   // Whoever fills in something between two presses means both.

@@ -14,8 +14,8 @@ export function matchesSearch(texts: readonly (string | null | undefined)[], sea
 
 /**
  * Puts first what is named most like the search, whole words before beginnings. Enter takes the first, and the L of "lena l red" is
- * a part of "Lena" in every size. Of a single word its beginning will do. Of equals, the one that is called so comes before what
- * tastes of it: onions before "Cheese & Onion".
+ * a part of "Lena" in every size. Of a single word its beginning will do. Of equals, what is called so and nothing else but for a
+ * size comes first: "Latte" before "Decaf Latte".
  */
 export function wholeWordsFirst<T>(found: readonly T[], nameOf: (one: T) => string, search: string): T[] {
   const words = searchWords(search)
@@ -24,8 +24,10 @@ export function wholeWordsFirst<T>(found: readonly T[], nameOf: (one: T) => stri
       const parts = plainText(nameOf(one)).split(/[^\p{L}\p{N}]+/u)
       const likenessTo = (word: string) =>
         words[1] && parts.includes(word) ? 2 : Number(parts.some((part) => part.startsWith(word)))
-      const isCalledSo = parts[0]?.startsWith(words[0] ?? '')
-      return { one, likeness: words.reduce((sum, word) => sum + likenessTo(word), isCalledSo ? 0.5 : 0) }
+      const isWholeName = parts.every(
+        (part) => /\d|^.{0,2}$/.test(part) || words.some((word) => part.startsWith(word)),
+      )
+      return { one, likeness: words.reduce((sum, word) => sum + likenessTo(word), isWholeName ? 0.5 : 0) }
     })
     .sort((a, b) => b.likeness - a.likeness)
     .map(({ one }) => one)

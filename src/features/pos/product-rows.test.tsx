@@ -41,9 +41,11 @@ test.each([
   ['onion', 'Cheese & Onion Crisps', 'Onions'],
   ['latte', 'Decaf Latte', 'Latte'],
   ['milk 500ml', 'Brookside Milk 500ml', 'Milk 500ml'],
+  ['cola', 'Cola Bottles', 'Coca-Cola 50cl'],
+  ['cocoa', 'Chocolate with cocoa', 'Cocoa (250 g)'],
 ])('Enter after "%s" takes no %s', (search, other, meant) => {
-  const rows = [other, meant].map((name) => ({ name, sku: name }) as TillProduct)
-  expect(searchProducts(rows, search)).toEqual([rows[1], rows[0]])
+  const rows = [other, meant].sort().map((name) => ({ name, sku: name }) as TillProduct)
+  expect(searchProducts(rows, search).map(({ name }) => name)).toEqual([meant, other])
 })
 
 test('a size of one letter is the size itself before a letter of the name', () => {

@@ -1973,7 +1973,7 @@ export interface Database {
       merchant_enforcement_set: { Args: { p_store_id: string | null; p_action: string | null; p_reason: string | null; p_finding_id?: string | null; p_otp_code?: string | null }; Returns: Json }
       merchant_listing_status: { Args: { p_store_id: string | null }; Returns: {
   marketplace_status: string | null; listing_status: string
-  has_place: boolean; has_delivery_prices: boolean; has_hours: boolean
+  has_address: boolean; has_place: boolean; has_delivery_prices: boolean; has_hours: boolean
   rejected_items: { product_id: string; name: string; reason: string | null; is_under_review: boolean }[]
 } }
       merchant_open_business: { Args: { p_store_id: string | null }; Returns: { orders_to_ship: number; returns: number; wholesale_orders: number; booked_ads: number; owed: { currency: string; amount: number }[] } }

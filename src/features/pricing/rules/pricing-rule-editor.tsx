@@ -6,6 +6,7 @@ import { offerDay } from '@/services/marketing/offer-day'
 import { PRICING_PRIORITY_OPTIONS, windowState } from '@/services/pricing/pricing-rules'
 import { PricingService, type RuleChanges } from '@/services/pricing/pricing-service'
 import { NumberField, SelectField, SwitchField, TextField } from '@/shared/forms/fields'
+import { keepEnter } from '@/shared/forms/keep-enter'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
 import { DraftDialog } from '@/ui/draft-dialog'
@@ -126,67 +127,70 @@ export function PricingRuleEditor({ subject, choices, onSaved, onClose }: Pricin
           </>
         }
       >
-        {(isRuleEditMode || isWider) && (
-          <Notice title="Editing Active Rule">
-            Changes will apply to <strong>all products</strong> under this rule.
-          </Notice>
-        )}
-        {product && <ProductPreview form={form} choices={choices} product={product} />}
-        <section className="grid gap-3 sm:grid-cols-2">
-          <h3 className="font-semibold text-sm sm:col-span-2">Applicability</h3>
-          <SelectField
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: half a rule, sent by Enter, would change all prices at once. */}
+        <div className="contents" onKeyDown={keepEnter}>
+          {(isRuleEditMode || isWider) && (
+            <Notice title="Editing Active Rule">
+              Changes will apply to <strong>all products</strong> under this rule.
+            </Notice>
+          )}
+          {product && <ProductPreview form={form} choices={choices} product={product} />}
+          <section className="grid gap-3 sm:grid-cols-2">
+            <h3 className="font-semibold text-sm sm:col-span-2">Applicability</h3>
+            <SelectField
+              form={form}
+              name="currency"
+              label="Currency"
+              onValueChange={dropForeignRegions}
+              options={[
+                { value: 'all', label: 'All Currencies (Converted)' },
+                ...choices.currencies.map((one) => ({
+                  value: one.currency_code,
+                  label: `${one.currency_name ?? one.currency_code} (${one.currency_code})`,
+                })),
+              ]}
+            />
+            <SwitchField
+              form={form}
+              name="isActive"
+              label="Status"
+              aria-label="Rule status"
+              hint={statusLine(fields)}
+            />
+          </section>
+          <TextField
             form={form}
-            name="currency"
-            label="Currency"
-            onValueChange={dropForeignRegions}
-            options={[
-              { value: 'all', label: 'All Currencies (Converted)' },
-              ...choices.currencies.map((one) => ({
-                value: one.currency_code,
-                label: `${one.currency_name ?? one.currency_code} (${one.currency_code})`,
-              })),
-            ]}
+            name="name"
+            label="Rule Name"
+            placeholder={defaultName(fields)}
+            disabled={isRuleEditMode}
           />
-          <SwitchField
-            form={form}
-            name="isActive"
-            label="Status"
-            aria-label="Rule status"
-            hint={statusLine(fields)}
-          />
-        </section>
-        <TextField
-          form={form}
-          name="name"
-          label="Rule Name"
-          placeholder={defaultName(fields)}
-          disabled={isRuleEditMode}
-        />
-        <section className="grid gap-3 sm:grid-cols-3">
-          <h3 className="font-semibold text-sm sm:col-span-3">Discount</h3>
-          <SelectField form={form} name="type" label="Type" options={types} />
-          <NumberField
-            form={form}
-            name="value"
-            label="Value"
-            digits={isPercent ? 4 : 2}
-            placeholder={isPercent ? '10' : '500'}
-            trailing={isPercent ? '%' : code}
-            hint={isPercent ? undefined : amountHint}
-          />
-          <SelectField
-            form={form}
-            name="priority"
-            label="Priority"
-            options={PRIORITIES}
-            hint="The lowest number wins. Of equals for the same customers, the newest does, even if it takes less off."
-          />
-        </section>
-        {!product && <ConditionsSection form={form} choices={choices} />}
-        <AdvancedOptions form={form} />
-        <p className="text-ink-faint text-xs">
-          Rules with specific currencies will only apply to orders in that currency.
-        </p>
+          <section className="grid gap-3 sm:grid-cols-3">
+            <h3 className="font-semibold text-sm sm:col-span-3">Discount</h3>
+            <SelectField form={form} name="type" label="Type" options={types} />
+            <NumberField
+              form={form}
+              name="value"
+              label="Value"
+              digits={isPercent ? 4 : 2}
+              placeholder={isPercent ? '10' : '500'}
+              trailing={isPercent ? '%' : code}
+              hint={isPercent ? undefined : amountHint}
+            />
+            <SelectField
+              form={form}
+              name="priority"
+              label="Priority"
+              options={PRIORITIES}
+              hint="The lowest number wins. Of equals for the same customers, the newest does, even if it takes less off."
+            />
+          </section>
+          {!product && <ConditionsSection form={form} choices={choices} />}
+          <AdvancedOptions form={form} />
+          <p className="text-ink-faint text-xs">
+            Rules with specific currencies will only apply to orders in that currency.
+          </p>
+        </div>
       </DraftDialog>
       {dialog}
     </>

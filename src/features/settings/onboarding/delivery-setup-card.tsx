@@ -10,6 +10,12 @@ const DELIVERY = '/ecommerce?section=location'
 export function DeliverySetupCard({ status }: { status: ListingReviewStatus }) {
   const steps = [
     {
+      label: 'Address',
+      text: 'Without one, shoppers can’t tell where to collect what they buy.',
+      isDone: status.has_address,
+      to: '/settings/general',
+    },
+    {
       label: 'Place',
       text: 'Without one your store offers no delivery.',
       isDone: status.has_place,
