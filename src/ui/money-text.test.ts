@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { moneyText, parseMoney } from '@/ui/money-text'
+import { moneyText, parseMoney, unreadAmount } from '@/ui/money-text'
 
 test.each<[string, number, number | null]>([
   ['12', 2, 12],
@@ -52,6 +52,15 @@ test('takes no decimals for thousands in a browser that writes them after a comm
   expect(read('1,250', 0)).toBe(1250)
   expect(read('1,250.00', 2)).toBe(1250)
   expect(read('1.250,00', 2)).toBe(1250)
+})
+
+test.each([
+  ['0.0445', 'Write “0.0445” with at most 2 decimals. Import it.'],
+  ['1.250', 'Write “1.250” as a plain number, such as 1250 or 12.50'],
+  ['12 apples', 'Write “12 apples” as a plain number, such as 1250 or 12.50'],
+  ['12.5', undefined],
+])('says how to write %j', (text, advice) => {
+  expect(unreadAmount(text, 2, 'Import it.')).toBe(advice)
 })
 
 test.each<[number | null, number, string]>([

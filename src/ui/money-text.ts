@@ -44,11 +44,18 @@ function decimalPoint(amount: string, digits: number): number {
   return maySeparateThousands && /^[1-9]\d{0,2}[.,]\d{3}$/.test(amount) ? -1 : last
 }
 
-/** How to write a typed amount that can't be read. Undefined for one that can, and for none. */
-export const unreadAmount = (text: string, digits: number) =>
-  text.trim() && parseMoney(text, digits) === null
-    ? `Write “${text.trim()}” as a plain number, such as 1250 or 12.50`
-    : undefined
+/**
+ * How to write a typed amount that can't be read. Undefined for one that can, and for none. `finer` says what to do about one
+ * with more decimals.
+ */
+export function unreadAmount(text: string, digits: number, finer = ''): string | undefined {
+  if (!text.trim() || parseMoney(text, digits) !== null) return undefined
+  // "1.250" may be meant as 1250.
+  const isTooFine = digits > 0 && parseMoney(text, Infinity) !== null && parseMoney(text, 0) === null
+  return isTooFine
+    ? `Write “${text.trim()}” with at most ${digits} decimals. ${finer}`.trim()
+    : `Write “${text.trim()}” as a plain number, such as 1250 or 12.50`
+}
 
 /** An amount as the text that a `MoneyInput` starts from. */
 export function moneyText(amount: number | null | undefined, digits: number): string {

@@ -52,6 +52,8 @@ test('a bundle and a BOGO are made in the editor, given at the till and counted'
     { name: 'Filters', price: 200, barcode: '6001000000002' },
     { name: 'Beans', price: 1000, barcode: '6001000000003' },
     { name: 'Mug', price: 300, barcode: '6001000000004' },
+    // Weighed, and sold per 10 g.
+    { name: 'Tea', price: 0.0795 },
   ])
   await signIn(page, store, '/marketing?tab=promotions')
   await expect(page.getByText('No promotions yet')).toBeVisible()
@@ -70,6 +72,10 @@ test('a bundle and a BOGO are made in the editor, given at the till and counted'
   await expect(page.getByLabel('Bundle Price of Filters')).toHaveValue('800')
   await expect(value).toHaveValue('Save KSh 0.00')
   await filters.fill('1')
+  await pick(page, 'Bundle Products', 'tea', 'Tea')
+  await page.getByLabel('Quantity of Tea').fill('100')
+  await expect(page.getByLabel('Bundle Price of Tea')).toHaveValue('7.95')
+  await button(page, 'Remove Tea').click()
   await page.getByLabel('Bundle Price of Glass Dripper').fill('1,200')
   await expect(value).toHaveValue('Save KSh 300.00')
   await expect(page.getByLabel('Minimum Purchase')).toHaveValue('1400')

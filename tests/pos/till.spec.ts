@@ -443,6 +443,8 @@ test('a cash sale with change, by scanner and keyboard alone, and the next custo
   await expectAccessible(page)
   await page.reload()
   await expect(cart(page)).toContainText('KSh 5,141.00')
+  // The notice is gone long before the customer pays.
+  await expect(cart(page)).toContainText('1000 wanted')
   await expect(search).toBeFocused()
   // The digits that follow would name another product.
   await page.keyboard.press('*')
@@ -457,6 +459,7 @@ test('a cash sale with change, by scanner and keyboard alone, and the next custo
   await expect(search).toBeFocused()
 
   await page.keyboard.press('Enter')
+  await expect(page.getByText('Green Tea x 3 (1000 wanted)')).toBeVisible()
   await summary(page).getByRole('button', { name: 'Cash', exact: true }).click()
   await expect(page.getByLabel('Cash Amount')).toBeFocused()
   await expect(page.getByLabel('Cash Amount')).toHaveValue('5141.00')

@@ -55,6 +55,7 @@ function CartLine({ line, isLatest, onUpdateQuantity, ...stepper }: CartLineProp
               <p className="wrap-anywhere text-ink-soft">{line.scannedBarcodes.join(', ')}</p>
             )}
             <UnscannedUnits line={line} />
+            {line.refused && <p className="text-danger-ink">{`${line.refused}, ${line.stock} in stock`}</p>}
           </div>
           <div className="mt-0.5 text-center">
             <QuantityStepper

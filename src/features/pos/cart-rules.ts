@@ -107,6 +107,7 @@ export function addToCart(cart: CartItem[], row: TillProduct, unitCode?: string)
   const increasedLine = {
     ...line,
     quantity: codes.length && unscannedUnits(line) ? line.quantity : line.quantity + 1,
+    refused: undefined,
     ...(scannedBarcodes.length && { scannedBarcodes }),
   }
   return { cart: cart.map((one) => (one === line ? increasedLine : one)) }
@@ -130,7 +131,7 @@ export function setQuantity(
       if (line.variant_id !== variantId) return line
       // A unit that was taken out again can be scanned again, or another in its place.
       const scannedBarcodes = line.scannedBarcodes?.slice(0, quantity)
-      return { ...line, quantity, ...(scannedBarcodes && { scannedBarcodes }) }
+      return { ...line, quantity, refused: undefined, ...(scannedBarcodes && { scannedBarcodes }) }
     }),
   }
 }

@@ -15,6 +15,7 @@ import { useNotify } from '@/ui/use-notify'
 import { CartDropdown } from './cart-dropdown'
 import { heldSale, useSaleMemory } from './cart-memory'
 import { unitsIn } from './cart-rules'
+import { loadCheckout } from './checkout/load-checkout'
 import { useStoreFacts } from './checkout/use-store-facts'
 import { focusOn, focusOnArrival, useFocusAfterClicks } from './focus'
 import { useHandedScans } from './handed-scans'
@@ -33,7 +34,7 @@ function useCheckoutAhead(hasLines: boolean) {
   useEffect(() => {
     if (!hasLines) return
     // On failure the router retries.
-    import('./checkout/pos-checkout-page')
+    loadCheckout()
       .then(() => import('@/shared/receipts/sale-finisher'))
       .then(({ loadReceipts }) => loadReceipts())
       .catch(() => undefined)

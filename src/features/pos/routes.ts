@@ -2,6 +2,7 @@ import { PERMISSIONS } from '@/foundation/auth/permissions'
 import { appQueryClient } from '@/foundation/backend/query-client'
 import { tillProductsQuery } from '@/services/products/till-products'
 import type { AreaRoutes } from '@/shared/navigation/area-routes'
+import { loadCheckout } from './checkout/load-checkout'
 
 export default {
   backOffice: [
@@ -15,7 +16,7 @@ export default {
     {
       path: 'sales/checkout',
       permission: PERMISSIONS.CREATE_SALES,
-      load: () => import('./checkout/pos-checkout-page'),
+      load: loadCheckout,
       only: 'top',
     },
     {

@@ -62,17 +62,34 @@ test('a tab that was duplicated before the checkout knows when its cart was sold
   expect(cart?.cart).toMatchObject([{ variant_id: 'mug', quantity: 1 }])
 })
 
+const client = new QueryClient()
+/** Another key is another visit. */
+const open = (key: string) =>
+  render(
+    <QueryClientProvider key={key} client={client}>
+      <Till />
+    </QueryClientProvider>,
+  )
+
 test('the till knows which line changed last when it comes back from the checkout', async () => {
-  const client = new QueryClient()
-  const open = (key: string) =>
-    render(
-      <QueryClientProvider key={key} client={client}>
-        <Till />
-      </QueryClientProvider>,
-    )
   await open('before')
   await act(async () => cart?.clear())
   for (const row of [mug, cup, mug]) await act(async () => void (await cart?.add(row)))
   await open('after')
   expect(cart).toMatchObject({ cart: [{ quantity: 2 }, { quantity: 1 }], latest: 'mug' })
+})
+
+test('a line says which quantity was refused until another one is accepted', async () => {
+  const type = (quantity: number) => act(async () => cart?.setQuantity('mug', quantity))
+  await open('before')
+  await act(async () => cart?.clear())
+  await act(async () => void (await cart?.add(mug)))
+  await type(30)
+  await act(async () => void (await cart?.add(cup)))
+  await open('after')
+  expect(cart?.cart).toMatchObject([{ quantity: 1, refused: '30 wanted' }, { name: 'Cup' }])
+  await type(0.75)
+  expect(cart?.cart).toMatchObject([{ quantity: 1, refused: 'Whole units only' }, { name: 'Cup' }])
+  await type(9)
+  expect(cart?.cart[0]).toMatchObject({ quantity: 9, refused: undefined })
 })

@@ -150,6 +150,12 @@ export function useCart({
         variantId,
         onMiscount,
       )
+      if (!isChanged) {
+        // The notice is gone by the time that the last article is in the cart.
+        const refused = Number.isInteger(quantity) ? `${quantity} wanted` : 'Whole units only'
+        const cart = current.current.cart.map((one) => (one === line ? { ...one, refused } : one))
+        keep({ ...current.current, cart })
+      }
       const putBack = line?.scannedBarcodes?.slice(quantity)
       if (isChanged && quantity > 0 && putBack?.length) onPutBack(putBack)
     },

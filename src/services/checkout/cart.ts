@@ -7,6 +7,8 @@ export interface CartItem extends TillProduct {
   quantity: number
   /** The codes of the scanned units, where each unit has its own. */
   scannedBarcodes?: string[]
+  /** The quantity that was typed and refused, until another one is accepted. */
+  refused?: string
 }
 
 /** What an offer gives away beside the cart; it is shown and sold apart from it. */

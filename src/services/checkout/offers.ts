@@ -87,7 +87,7 @@ export function buildFreeItems(cart: CartItem[], promotions: Promotion[]): FreeI
       (promotion.bogo_free_products ?? []).flatMap(({ productId, quantity }) => {
         const [line] = cart.filter(({ id }) => id === productId).sort((a, b) => a.price - b.price)
         if (!line) return []
-        const { scannedBarcodes: _, ...given } = line
+        const { scannedBarcodes: _, refused: __, ...given } = line
         return {
           ...given,
           id: `free-${line.id}-${promotion.id}`,

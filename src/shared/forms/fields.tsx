@@ -172,13 +172,17 @@ export function NumberField<Values extends FieldValues, Output>(
 }
 
 /** Holds the text as typed: start it with `moneyText` and parse it with `moneyAmount`. Shows the store's currency. */
-export function MoneyField<Values extends FieldValues, Output>(
-  props: Props<Values, Output, string, Partial<MoneyInputProps>>,
-) {
+export function MoneyField<Values extends FieldValues, Output>({
+  finer,
+  ...props
+}: Props<Values, Output, string, Partial<MoneyInputProps>> & {
+  /** What to do about an amount with more decimals. */
+  finer?: string
+}) {
   const { field, control, value, change, onBlur } = useField<Values, Output, string, object>(props)
   const symbol = use(CurrencyContext)?.currencySymbol
   // Most schemas say of such a text that there is no amount.
-  const unread = field.error && unreadAmount(value ?? '', props.digits ?? 2)
+  const unread = field.error && unreadAmount(value ?? '', props.digits ?? 2, finer)
   return (
     <Field {...field} error={unread || field.error}>
       <MoneyInput

@@ -6,7 +6,7 @@ import { MoneyField, TextField } from '@/shared/forms/fields'
 import { formPart } from '@/shared/forms/use-zod-form'
 import { cn } from '@/ui/cn'
 import { CategoryFields, type CategoryFieldsProps } from './category-fields'
-import { type ProductForm, profitPreviewOf } from './product-form'
+import { FINER_PRICE, type ProductForm, profitPreviewOf } from './product-form'
 
 export interface ProductBasicsProps extends Pick<CategoryFieldsProps, 'storeId' | 'categories'> {
   form: ProductForm
@@ -60,6 +60,7 @@ export function ProductPricing({ form, isNew }: { form: ProductForm; isNew: bool
         name="price"
         label={`Selling Price (${currencySymbol})`}
         aside="(Customer pays)"
+        finer={FINER_PRICE}
         required
       />
       <MoneyField
@@ -67,6 +68,7 @@ export function ProductPricing({ form, isNew }: { form: ProductForm; isNew: bool
         name="cost_price"
         label="Cost Price (COGS)"
         aside="(What you paid)"
+        finer={FINER_PRICE}
         required
         hint={hints.filter(Boolean).join(' ')}
       />

@@ -18,6 +18,8 @@ import { thresholdError } from './stock/threshold'
 /** Decimals of a price. */
 export const PRICE_DIGITS = 2
 
+export const FINER_PRICE = 'An import takes finer prices, such as those per 10 g.'
+
 const fields = z.object({
   ...detailsFields,
   ...variantFields,

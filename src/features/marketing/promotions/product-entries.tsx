@@ -1,6 +1,7 @@
 import { Search, X } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { useFormState, useWatch } from 'react-hook-form'
+import { roundToCents } from '@/foundation/money/money'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { FieldError, MoneyField } from '@/shared/forms/fields'
 import type { ZodForm } from '@/shared/forms/use-zod-form'
@@ -52,7 +53,7 @@ export function ProductEntries({ form, name, products, isLoading }: ProductEntri
   const add = ({ id, price }: { id: string; price: number | null }) =>
     setEntries([
       ...entries,
-      { productId: id, quantity: 1, ...(isBundle && { discountedPrice: String(price ?? 0) }) },
+      { productId: id, quantity: 1, ...(isBundle && { discountedPrice: String(roundToCents(price ?? 0)) }) },
     ])
 
   return (

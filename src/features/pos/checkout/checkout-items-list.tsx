@@ -19,6 +19,7 @@ interface CheckoutItemsListProps {
 export function CheckoutItemsList({ cart, freeItems, newPrices, isSold }: CheckoutItemsListProps) {
   const { formatPrice } = useCurrency()
   const repricedItems = cart.filter(({ variant_id }) => newPrices[variant_id] !== undefined)
+  const refusedItems = isSold ? [] : cart.filter(({ refused }) => refused)
   const { products } = useProducts()
   const lines = [...cart, ...freeItems]
   const lacking = isSold ? [] : shortages(lines, indexOf(products).byVariant)
@@ -30,6 +31,11 @@ export function CheckoutItemsList({ cart, freeItems, newPrices, isSold }: Checko
       {repricedItems.length > 0 && (
         <Notice tone="warning" title="Prices have changed since these were added:" className="my-2">
           {repricedItems.map(({ name, price }) => `${name} ${formatPrice(price)}`).join(', ')}
+        </Notice>
+      )}
+      {refusedItems.length > 0 && (
+        <Notice tone="warning" title="These are not the quantities that were typed:" className="my-2">
+          {refusedItems.map((line) => `${fullName(line)} x ${line.quantity} (${line.refused})`).join('; ')}
         </Notice>
       )}
       {lacking.length > 0 && (
