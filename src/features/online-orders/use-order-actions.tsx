@@ -76,7 +76,7 @@ export function useOrderActions() {
     const goods =
       isSent || order.refunds.length
         ? ' Goods that no return has brought back yet are put into stock: take off again what doesn’t come back, and what you had counted in by hand.'
-        : ''
+        : ' Its goods are for sale again: take off the stock what is missing or damaged.'
     const isConfirmed = await confirm({
       title: `Cancel order ${order.order_number}?`,
       message: `The customer will see this order as cancelled.${isPaid ? ` Their payment ${refund}.` : ''}${goods}`,

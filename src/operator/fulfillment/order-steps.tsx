@@ -47,7 +47,7 @@ export function OrderSteps({ order }: { order: FulfillmentQueueRow }) {
       step.action !== 'cancel' ||
       (await question.confirm({
         title: 'Cancel order?',
-        message: `Cancel order ${order.order_number}? What the platform took for it is then listed under “Refunds to send”. Any other payment is the merchant’s to give back.`,
+        message: `Cancel order ${order.order_number}? What the platform took for it is then listed under “Refunds to send”. Any other payment is the merchant’s to give back. The goods are for sale again.`,
         confirmLabel: 'Cancel order',
         cancelLabel: 'Keep order',
         tone: 'danger',

@@ -5,7 +5,7 @@ import { categoryFinder } from '../columns/category-names.ts'
 import { buildInitialMappings } from '../columns/column-mapping.ts'
 import { numbersOf } from '../columns/number-columns.ts'
 import type { ImportTarget } from '../columns/target-fields.ts'
-import { type ImportRow, type RowFixes, rowReader } from './row-record.ts'
+import { type ImportRow, isTakenForNew, type RowFixes, rowReader } from './row-record.ts'
 
 test.each([
   ['145,000', 145_000],
@@ -258,6 +258,7 @@ test.each<[Record<string, string>, object]>([
   [{ Condition: 'New, unused' }, { condition: 'new' }],
   [{ Condition: 'Like new' }, { condition: 'used' }],
   [{ Condition: 'Very good' }, { condition: 'used' }],
+  [{ Condition: 'Gebraucht, gut' }, { condition: 'used' }],
   [{ Weight: '1,250.6' }, { weight_grams: 1251 }],
   [{ Weight: 'kg' }, { weight_grams: null }],
   [{ Weight: '1.2 kg' }, { weight_grams: 1200 }],
@@ -322,4 +323,21 @@ test('corrections take the place of cells, also where no column is mapped', () =
   expect(fixed('category_id', 'electronics').category_id).toBe('id of Electronics')
   expect(fixed('category_id', 'electronic').category_id).toBe('electronic')
   expect(fixed('brand', ' Acme ').brand).toBe('Acme')
+})
+
+test('only what nobody calls new is said to be taken for new', () => {
+  const texts = [
+    'Neu',
+    'neuf',
+    'Nuovo',
+    'Sealed',
+    'New',
+    'used',
+    'Like new',
+    '',
+    'VG',
+    'Einband gerissen',
+    'Poor',
+  ]
+  expect(texts.filter(isTakenForNew)).toEqual(['VG', 'Einband gerissen', 'Poor'])
 })

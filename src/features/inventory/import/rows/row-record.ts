@@ -111,8 +111,17 @@ const GRADE = /^(?!(brand )?new\b).*\b(like new|as new|excellent|good|fair|accep
 function readCondition(text: string): Condition | '' {
   if (!text) return ''
   if (/refurb|renew|recondition/i.test(text)) return 'refurbished'
-  return /(?<!un)used|second|pre-?owned|open ?box/i.test(text) || GRADE.test(text) ? 'used' : 'new'
+  return /(?<!un)used|second|pre-?owned|open ?box|gebraucht|occasion|usad[oa]|usat[oa]|tweedehands/i.test(
+    text,
+  ) || GRADE.test(text)
+    ? 'used'
+    : 'new'
 }
+
+/** A condition that nobody has called new, and that is taken for it all the same. */
+export const isTakenForNew = (text: string) =>
+  readCondition(text) === 'new' &&
+  !/\b(ne[uw]|nieuw|n[ou][eo]?v[oa])|unused|unworn|unopened|sealed|ovp|mint/i.test(text)
 
 const UNIT = /(?<!\p{L})(?:(kg|kilo)|(lb|pound)|(oz|ounce))/iu
 

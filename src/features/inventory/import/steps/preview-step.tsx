@@ -34,7 +34,7 @@ import {
   unevenCustomFields,
 } from '../import-plan'
 import { isPhoneUncounted, phonesCountedTogether } from '../rows/phones'
-import { mappedTexts } from '../rows/row-record'
+import { isTakenForNew, mappedTexts } from '../rows/row-record'
 import { currentValue, newValue, type ValueWords } from '../rows/row-values'
 import type { ImportState, InventoryImport } from '../use-inventory-import'
 
@@ -331,6 +331,14 @@ const pictureHosts = (rows: readonly PlannedRow[]): string[] => [
   ),
 ]
 
+/** What the file says of the condition of goods that would be sold as new. */
+function conditionsTakenForNew({ file, mappings }: ImportState): string[] {
+  const header = mappings.find(({ targetField }) => targetField === 'condition')?.sourceField
+  if (!file || !header) return []
+  const at = file.headers.indexOf(header)
+  return [...new Set(file.rows.map((cells) => (cells[at] ?? '').trim()))].filter(isTakenForNew)
+}
+
 type Shown = 'all' | 'changed' | 'failing' | 'sharing'
 
 export function PreviewStep({ importing, words }: { importing: InventoryImport; words: ValueWords }) {
@@ -394,6 +402,7 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
     hasJoinedCodes(row) ? (row.record.name ?? row.existing?.name ?? []) : [],
   )
   const uneven = unevenCustomFields(rows)
+  const takenForNew = useMemo(() => conditionsTakenForNew(importing.state), [importing.state])
   const listedRows = { all: rows, changed: conflicts, failing: failingRows, sharing: sharingRows }[shown]
   const unselectedRows = rows.filter(({ number }) => !selection.has(number)).map(({ number }) => number)
   const actionCount = (wantedAction: string) =>
@@ -498,6 +507,11 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
       {guessed.length > 0 && (
         <Notice tone="warning" title="Some categories are guessed">
           {`${firstOf(guessed)}. Where a guess is wrong, write the name of one of your categories into the file.`}
+        </Notice>
+      )}
+      {takenForNew.length > 0 && (
+        <Notice tone="warning" title="Some products would be sold as new">
+          {`${firstOf(takenForNew)}: these conditions aren't known. Where the goods aren't new, write “used” or “refurbished” into the file.`}
         </Notice>
       )}
       {countedByCodes.length > 0 && (
