@@ -503,11 +503,12 @@ create trigger keep_whole before insert or update of category_id, subcategory_id
 
 /**
  * A variant's attributes once its name has changed from one that was made of their values: as "S / Blue", "S / Red" has
- * another colour. They stay where it can't be told which value was meant.
+ * another colour. They stay where it can't be told which value was meant, and where one only gains a note: "Red SALE" has the
+ * pictures of "Red".
  */
 create function app.renamed_attributes(attributes jsonb, old_name text, new_name text) returns jsonb language sql immutable as $$
   with parts as (
-    select old_part, new_part
+    select old_part, case when starts_with(new_part, old_part || ' ') then old_part else new_part end as new_part
     from (select case when exists (select from jsonb_each_text(attributes) where value = old_name) then '' else ' / ' end) one (separator),
       unnest(string_to_array(old_name, separator), string_to_array(new_name, separator)) part (old_part, new_part)
   ), changes as (select * from parts where old_part is distinct from new_part)

@@ -452,6 +452,13 @@ test.each<[string, Record<string, string>, string, string, Record<string, string
     '32 / 32',
     { Waist: '32', Length: '32' },
   ],
+  [
+    'none for a note',
+    { Size: '38', Color: 'Red' },
+    '38 / Red',
+    '38 / Red SALE',
+    { Size: '38', Color: 'Red' },
+  ],
   ['none for another order', { Size: 'S', Color: 'Red' }, 'S / Red', 'Red / S', { Size: 'S', Color: 'Red' }],
   ['none of two alike', { Waist: '30', Length: '30' }, '30 / 30', '30 / 32', { Waist: '30', Length: '30' }],
   [

@@ -408,6 +408,21 @@ function withoutOtherCategory(row: JoinedRow, existing: InventoryItem): JoinedRo
   return { ...row, given, record, guessedFrom: undefined }
 }
 
+/** "One size" for each colour of a bag tells nothing, and would take their colours from them. */
+function sizesSharedInProducts(
+  rows: readonly JoinedRow[],
+  existingOf: (row: JoinedRow) => InventoryItem | null,
+) {
+  const seen = new Set<string>()
+  const shared = new Set<string>()
+  for (const row of rows) {
+    const size = `${existingOf(row)?.product_id} ${plain(row.record.variant_name)}`
+    if (seen.has(size)) shared.add(size)
+    seen.add(size)
+  }
+  return shared
+}
+
 /** What is printed on all of a kind, beside a count of them, is no further piece of goods that have codes of their own. */
 const isOfKind = ({ record, given }: ImportRow, existing: InventoryItem): boolean =>
   existing.tracking_mode === 'barcode' &&
@@ -507,6 +522,7 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
   const shared = sharedCodes(items)
   const pricesOfSizes = pricesSoldAsOne(items)
   const namedBySize = productsNamedBySize(file, existingOf)
+  const sharedSizes = sizesSharedInProducts(rows, existingOf)
   const asPhone = phoneReader(file)
   /** What rows of the store's own exports change about their products. */
   const editedProducts = new Set<string>()
@@ -539,6 +555,10 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
             !(
               target === 'name' &&
               (namedBySize.has(existing.product_id) || hasSuppliersName(record, existing))
+            ) &&
+            !(
+              target === 'variant_name' &&
+              sharedSizes.has(`${existing.product_id} ${plain(record.variant_name)}`)
             ) &&
             !(target === 'stock' && keepsStock({ ...row, existing })) &&
             !(target === 'barcode' && isOfKind(row, existing)) &&

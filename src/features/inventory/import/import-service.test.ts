@@ -997,6 +997,8 @@ Fuse,,Bakery,9,1,${price},
     )
     const { previewed } = await read('SKU,Price,Variant Name\nT-1,10,S\nT-2,12,S\nT-3,10,Lime / S')
     expect(previewed.map(({ changedFields }) => changedFields)).toEqual([[], ['price'], ['variant_name']])
+    const { previewed: alike } = await read('SKU,Price,Variant Name\nT-1,10,One size\nT-2,10,One size')
+    expect(alike.map(({ changedFields }) => changedFields)).toEqual([[], []])
   })
 
   test('adds a new size to the product that has the others, or where each is one of its own, as another', async () => {

@@ -110,7 +110,7 @@ export function CollectionFormModal({ collection, onClose }: Props) {
           placeholder="Auto-generated if left blank"
           hint={
             isInvoice &&
-            'The invoice’s own number. A purchase order number goes into a custom row at 0: description and notes aren’t printed.'
+            'The invoice’s own number. A purchase order number goes into a custom row at 0: notes are printed on the payment’s receipt only.'
           }
         />
       </div>
