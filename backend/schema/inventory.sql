@@ -508,13 +508,16 @@ create trigger keep_whole before insert or update of category_id, subcategory_id
  */
 create function app.renamed_attributes(attributes jsonb, old_name text, new_name text) returns jsonb language sql immutable as $$
   with parts as (
-    select old_part, case when starts_with(new_part, old_part || ' ') then old_part else new_part end as new_part
+    select old_part, new_part
     from (select case when exists (select from jsonb_each_text(attributes) where value = old_name) then '' else ' / ' end) one (separator),
       unnest(string_to_array(old_name, separator), string_to_array(new_name, separator)) part (old_part, new_part)
   ), changes as (select * from parts where old_part is distinct from new_part)
   select attributes || coalesce(jsonb_object_agg(key, new_part), '{}') from (
     select key, min(new_part) as new_part
-    from jsonb_each_text(attributes - '{condition,gtin,mpn}'::text[]) join parts on old_part = value
+    from (
+      -- The size "7 1/2" is another one than "7".
+      select key, case when new_part ~ '^\D' and starts_with(new_part, value || ' ') then value else new_part end as new_part
+      from jsonb_each_text(attributes - '{condition,gtin,mpn}'::text[]) join parts on starts_with(old_part || ' ', value || ' ')) named
     group by key having min(new_part) = max(new_part)) renamed
   where not exists (select from changes where old_part is null or new_part is null)
     -- The same values in another order.

@@ -419,7 +419,8 @@ begin
   return (
     select jsonb_build_object('marketplace_status', s.marketplace_status,
       'listing_status', coalesce(s.listing_status, 'not_required'),
-      'has_address', app.pickup_of(s) ->> 'address' is not null, 'has_place', s.latitude is not null,
+      'has_address', s.allow_pickup is false or app.pickup_of(s) ->> 'address' is not null,
+      'has_place', s.latitude is not null,
       'has_delivery_prices', exists (select from delivery_pricing_tiers where store_id = s.id and is_active)
         or exists (select from delivery_zones where store_id = s.id and is_active),
       'has_hours', exists (select from store_operating_hours where store_id = s.id and is_active),

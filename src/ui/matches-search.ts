@@ -25,7 +25,10 @@ export function wholeWordsFirst<T>(found: readonly T[], nameOf: (one: T) => stri
       const likenessTo = (word: string) =>
         words[1] && parts.includes(word) ? 2 : Number(parts.some((part) => part.startsWith(word)))
       const isWholeName = parts.every(
-        (part) => /\d|^.{0,2}$/.test(part) || words.some((word) => part.startsWith(word)),
+        // Onions are called "onion", and buttermilk isn't called "butter".
+        (part) =>
+          /\d|^.{0,2}$/.test(part) ||
+          words.some((word) => part.startsWith(word) && part.length < word.length + 3),
       )
       return { one, likeness: words.reduce((sum, word) => sum + likenessTo(word), isWholeName ? 0.5 : 0) }
     })

@@ -459,6 +459,8 @@ test.each<[string, Record<string, string>, string, string, Record<string, string
     '38 / Red SALE',
     { Size: '38', Color: 'Red' },
   ],
+  ['the colour beside a note', { Color: 'Red' }, 'Red SALE', 'Blue', { Color: 'Blue' }],
+  ['half a size', { Size: '7' }, '7', '7 1/2', { Size: '7 1/2' }],
   ['none for another order', { Size: 'S', Color: 'Red' }, 'S / Red', 'Red / S', { Size: 'S', Color: 'Red' }],
   ['none of two alike', { Waist: '30', Length: '30' }, '30 / 30', '30 / 32', { Waist: '30', Length: '30' }],
   [

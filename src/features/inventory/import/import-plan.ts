@@ -413,12 +413,14 @@ function sizesSharedInProducts(
   rows: readonly JoinedRow[],
   existingOf: (row: JoinedRow) => InventoryItem | null,
 ) {
-  const seen = new Set<string>()
+  const seen = new Map<string, string>()
   const shared = new Set<string>()
   for (const row of rows) {
-    const size = `${existingOf(row)?.product_id} ${plain(row.record.variant_name)}`
-    if (seen.has(size)) shared.add(size)
-    seen.add(size)
+    const existing = existingOf(row)
+    const size = `${existing?.product_id} ${plain(row.record.variant_name)}`
+    const storedName = plain(existing?.variant_name)
+    if ((seen.get(size) ?? storedName) !== storedName) shared.add(size)
+    seen.set(size, storedName)
   }
   return shared
 }

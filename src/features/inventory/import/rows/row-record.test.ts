@@ -259,6 +259,8 @@ test.each<[Record<string, string>, object]>([
   [{ Condition: 'Like new' }, { condition: 'used' }],
   [{ Condition: 'Very good' }, { condition: 'used' }],
   [{ Condition: 'Gebraucht, gut' }, { condition: 'used' }],
+  [{ Condition: 'Neu, ungebraucht' }, { condition: 'new' }],
+  [{ Condition: 'Wie neu' }, { condition: 'used' }],
   [{ Weight: '1,250.6' }, { weight_grams: 1251 }],
   [{ Weight: 'kg' }, { weight_grams: null }],
   [{ Weight: '1.2 kg' }, { weight_grams: 1200 }],

@@ -111,7 +111,7 @@ const GRADE = /^(?!(brand )?new\b).*\b(like new|as new|excellent|good|fair|accep
 function readCondition(text: string): Condition | '' {
   if (!text) return ''
   if (/refurb|renew|recondition/i.test(text)) return 'refurbished'
-  return /(?<!un)used|second|pre-?owned|open ?box|gebraucht|occasion|usad[oa]|usat[oa]|tweedehands/i.test(
+  return /(?<!un)used|second|pre-?owned|open ?box|(?<!un)gebraucht|wie neu|neuwertig|occasion|comme neuf|usad[oa]|como nuev|usat[oa]|come nuov|tweedehands/i.test(
     text,
   ) || GRADE.test(text)
     ? 'used'
@@ -121,7 +121,7 @@ function readCondition(text: string): Condition | '' {
 /** A condition that nobody has called new, and that is taken for it all the same. */
 export const isTakenForNew = (text: string) =>
   readCondition(text) === 'new' &&
-  !/\b(ne[uw]|nieuw|n[ou][eo]?v[oa])|unused|unworn|unopened|sealed|ovp|mint/i.test(text)
+  !/\b(ne[uw]|nieuw|n[ou][eo]?v[oa])|unused|unworn|unopened|sealed|ovp/i.test(text)
 
 const UNIT = /(?<!\p{L})(?:(kg|kilo)|(lb|pound)|(oz|ounce))/iu
 
