@@ -90,7 +90,7 @@ export function DataExportSettingsTab() {
             <p className="text-ink-soft">
               Your export covers {Object.keys(areas).length} areas of your store. Each area is a folder of
               spreadsheets in the archive. Pictures and files are not in it, only their addresses: save those
-              that you want to keep.
+              that you want to keep. Times are in UTC, not in your store’s time zone.
             </p>
             <ul className="mt-3 grid grid-cols-2 gap-2 lg:grid-cols-4">
               {Object.entries(areas).map(([area, sets]) => (
