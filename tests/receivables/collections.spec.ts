@@ -149,6 +149,22 @@ test('whoever deletes an invoice hears of the payment that a colleague records m
   await expect(page.getByText('No collections found.')).toBeVisible()
 })
 
+test('whoever records an instalment sees the one before it', async ({ page }) => {
+  const store = await openStore()
+  const owed = { store_id: store.id, amount: 300, due_date: '2999-01-01', issue_date: '2000-01-10' }
+  await connect(keys().service).from('collections').insert(owed).throwOnError()
+  await signIn(page, store, '/collections')
+  const dialog = page.getByRole('dialog')
+  await press(page, 'Record Payment')
+  await dialog.getByLabel('Payment Amount').fill('50')
+  await dialog.getByLabel('Transaction Reference').fill('KBC 1201')
+  await press(page, 'Record Payment')
+  await expect(dialog).toHaveCount(0)
+  await page.waitForTimeout(500)
+  await press(page, 'Record Payment')
+  await expect(dialog).toContainText(/Last Payment:.*50\.00, .*, KBC 1201/)
+})
+
 test('on a phone an invoice shows a price in full beside a large amount', async ({ page }) => {
   const store = await openStore()
   await page.setViewportSize({ width: 390, height: 844 })

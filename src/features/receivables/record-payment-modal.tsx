@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import * as z from 'zod'
+import { formatStoreDate } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { newId } from '@/foundation/runtime/new-id'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
@@ -7,6 +8,7 @@ import { useStoreQuery } from '@/foundation/store/use-store-query'
 import {
   type Collection,
   getInvoicedUnits,
+  getLatestPayment,
   recordCollectionPayment,
 } from '@/services/receivables/receivables-service'
 import { useStoreToday } from '@/services/reports/use-store-today'
@@ -63,6 +65,12 @@ export function RecordPaymentModal({ collection, onClose }: { collection: Collec
     (storeId) => getInvoicedUnits(storeId, collection.id),
     { enabled: isSale === true, staleTime: 0, refetchInterval: LOOK_AGAIN_MS },
   )
+  // Whoever goes through a bank statement again recognises what is recorded already.
+  const { data: latest } = useStoreQuery(
+    ['collections', collection.id, 'latest-payment'],
+    (storeId) => getLatestPayment(storeId, collection.id),
+    { enabled: collection.amount_paid > 0, staleTime: 0 },
+  )
   const [chosenUnits, setChosenUnits] = useState<Record<string, string[]>>({})
   const unitsToGive = goods.map(({ variantId, quantity, oldest }) =>
     [...new Set([...(chosenUnits[variantId] ?? []), ...oldest])].slice(0, quantity),
@@ -108,6 +116,20 @@ export function RecordPaymentModal({ collection, onClose }: { collection: Collec
           { label: 'Customer:', value: collection.customer_name ?? 'N/A' },
           { label: 'Total Amount:', value: formatPrice(collection.amount) },
           { label: 'Amount Paid:', value: formatPrice(collection.amount_paid) },
+          ...(latest
+            ? [
+                {
+                  label: 'Last Payment:',
+                  value: [
+                    formatPrice(latest.amount),
+                    formatStoreDate(latest.payment_date),
+                    latest.transaction_reference,
+                  ]
+                    .filter(Boolean)
+                    .join(', '),
+                },
+              ]
+            : []),
           { label: 'Remaining Balance:', value: <strong>{formatPrice(balance)}</strong> },
         ]}
       />
