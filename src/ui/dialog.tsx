@@ -120,6 +120,7 @@ function Layer({
   const needsTabStop = useNeedsTabStop(body)
   useEffect(() => {
     if (!open) return
+    openedAt.current = performance.now()
     return () => {
       replacedOpener = opener.current
       setTimeout(() => {
@@ -168,7 +169,6 @@ function Layer({
           data-sheet={placement === 'center' && size !== 'full' ? '' : undefined}
           onOpenAutoFocus={(event) => {
             opener.current = findOpener()
-            openedAt.current = performance.now()
             placeFocus(event)
           }}
           onCloseAutoFocus={(event) => {

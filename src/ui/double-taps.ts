@@ -28,7 +28,7 @@ export function ignoreDoubleTaps(): void {
       at - last.at < DOUBLE_TAP_MS &&
       Math.hypot(x - last.x, y - last.y) < SAME_PLACE_PX &&
       (last.layer?.isConnected === false ||
-        target.closest('[title^=Remove]') ||
+        target.closest('[aria-label^=Remove]') ||
         (target.closest('[data-deliberate]') &&
           !last.control.contains(document.elementFromPoint(last.x, last.y))))
     ) {

@@ -80,6 +80,7 @@ export function NewRuleDialog({ onClose }: { onClose: () => void }) {
       submitLabel="Create"
       pendingLabel="Creating…"
       submitDisabled={!name.trim()}
+      sentByButton
       onClose={onClose}
     >
       <Notice>

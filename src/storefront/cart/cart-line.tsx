@@ -76,7 +76,7 @@ export function CartLine({ line, compact = false }: { line: ShoppingCartLine; co
           ) : (
             <Button
               variant="ghost"
-              title="Remove Item"
+              aria-label="Remove Item"
               icon={<Trash2 />}
               className="-mr-3.5 ml-auto"
               onClick={remove}

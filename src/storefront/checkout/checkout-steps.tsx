@@ -275,6 +275,8 @@ export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
                 <Button
                   variant="primary"
                   size="lg"
+                  // It takes the place of the button that leads to the review.
+                  data-deliberate
                   busy={payment.isProcessing}
                   disabled={!canOrder || !quote.can_pay || payment.isOrderLost}
                   onClick={() =>

@@ -6,6 +6,7 @@ export const taxSettingsSchema = z.object({
   default_country: optionalText(),
   default_tax_rate: z
     .number()
+    .max(100, 'Enter a rate of at most 100%')
     .nullable()
     .transform((rate) => rate ?? 0),
   prices_include_tax: z.boolean(),

@@ -97,7 +97,6 @@ function TaxSettingsForm({ stored, onReload }: { stored: TaxSettings; onReload: 
               label="Default Tax Rate (%)"
               hint="For all goods, unless Avalara is connected: food or books can’t have a lower rate of their own"
               min={0}
-              max={100}
               step={0.01}
               digits={3}
               placeholder="e.g. 20.0"
