@@ -12,23 +12,26 @@ export function matchesSearch(texts: readonly (string | null | undefined)[], sea
   return words.every((word) => all.includes(word))
 }
 
+/** Onions are called "onion", and buttermilk isn't called "butter". */
+const isCalled = (part: string, word: string) => part.startsWith(word) && part.length < word.length + 3
+
 /**
  * Puts first what is named most like the search, whole words before beginnings. Enter takes the first, and the L of "lena l red" is
- * a part of "Lena" in every size. Of a single word its beginning will do. Of equals, what is called so and nothing else but for a
- * size comes first: "Latte" before "Decaf Latte".
+ * a part of "Lena" in every size. Of equals, what is called so and nothing else but for a size comes first: "Latte" before
+ * "Decaf Latte".
  */
 export function wholeWordsFirst<T>(found: readonly T[], nameOf: (one: T) => string, search: string): T[] {
   const words = searchWords(search)
   return found
     .map((one) => {
       const parts = plainText(nameOf(one)).split(/[^\p{L}\p{N}]+/u)
-      const likenessTo = (word: string) =>
-        words[1] && parts.includes(word) ? 2 : Number(parts.some((part) => part.startsWith(word)))
+      const likenessTo = (word: string) => {
+        if (words[1] && parts.includes(word)) return 2
+        if (parts.some((part) => isCalled(part, word))) return 1.2
+        return Number(parts.some((part) => part.startsWith(word)))
+      }
       const isWholeName = parts.every(
-        // Onions are called "onion", and buttermilk isn't called "butter".
-        (part) =>
-          /\d|^.{0,2}$/.test(part) ||
-          words.some((word) => part.startsWith(word) && part.length < word.length + 3),
+        (part) => /\d|^.{0,2}$/.test(part) || words.some((word) => isCalled(part, word)),
       )
       return { one, likeness: words.reduce((sum, word) => sum + likenessTo(word), isWholeName ? 0.5 : 0) }
     })

@@ -43,6 +43,7 @@ test.each([
   ['milk 500ml', 'Brookside Milk 500ml', 'Milk 500ml'],
   ['cola', 'Cola Bottles', 'Coca-Cola 50cl'],
   ['butter', 'Buttermilk', 'Butter Salted'],
+  ['butter', 'Buttermilk', 'Kerry Butter 250g'],
   ['cocoa', 'Chocolate with cocoa', 'Cocoa (250 g)'],
 ])('Enter after "%s" takes no %s', (search, other, meant) => {
   const rows = [other, meant].sort().map((name) => ({ name, sku: name }) as TillProduct)
