@@ -37,6 +37,8 @@ test('pictures for three products, of which one fails, and banners for a collect
   await expect(button('Use these banners')).toBeVisible()
   await page.mouse.click(5, 5)
   await button('Use these banners').click()
+  // The form's own button takes its place, and a press at once is taken for a double click.
+  await page.waitForTimeout(500)
   await button('Update Collection').click()
   await expect
     .poll(
@@ -108,6 +110,7 @@ test('a product’s pictures are made on the store’s own key, and each form sa
     await expect(page.getByLabel(/^Describe the/)).toHaveValue(/"Tea week"/)
     await button('Generate').click()
     await button('Use these banners').click()
+    await page.waitForTimeout(500)
     if (table === 'cms_posts') await page.getByRole('button', { name: /Publish$/ }).click()
     await button(save).click()
     await expect
