@@ -1,19 +1,32 @@
 /** Text without case and accents, as searches compare it. */
 export const plainText = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()
 
+const withoutHyphens = (text: string) => text.replace(/(\p{L})-(?=\p{L})/gu, '$1')
+
 /** Splits a search into its words. */
 export const searchWords = (search: string) => plainText(search).split(/\s+/).filter(Boolean)
+
+/** What a search is looked for in: "tshirt" finds a T-Shirt, too. */
+export function searchedText(texts: readonly (string | null | undefined)[]): string {
+  const text = plainText(texts.filter(Boolean).join('\n'))
+  const unhyphenated = withoutHyphens(text)
+  return text === unhyphenated ? text : `${text}\n${unhyphenated}`
+}
 
 /** Whether the texts contain every typed word, in any order and regardless of case and accents. */
 export function matchesSearch(texts: readonly (string | null | undefined)[], search: string): boolean {
   const words = searchWords(search)
   if (words.length === 0) return true
-  const all = plainText(texts.filter(Boolean).join('\n'))
+  const all = searchedText(texts)
   return words.every((word) => all.includes(word))
 }
 
-/** Onions are called "onion", and buttermilk isn't called "butter". */
-const isCalled = (part: string, word: string) => part.startsWith(word) && part.length < word.length + 3
+/** The 2.5 of "2.5L" is one word, since "5l" means another tin. */
+const wordsOf = (name: string): string[] => name.match(/(?:\d[.,]\d|[\p{L}\p{N}])+/gu) ?? []
+
+/** Onions are called "onion", buttermilk isn't called "butter", nor 100m "10". */
+const isCalled = (part: string, word: string) =>
+  part.startsWith(word) && part.length < word.length + 3 && !/^\d\d/.test(part.slice(word.length - 1))
 
 /**
  * Puts first what is named most like the search, whole words before beginnings. Enter takes the first, and the L of "lena l red" is
@@ -24,11 +37,13 @@ export function wholeWordsFirst<T>(found: readonly T[], nameOf: (one: T) => stri
   const words = searchWords(search)
   return found
     .map((one) => {
-      const parts = plainText(nameOf(one)).split(/[^\p{L}\p{N}]+/u)
+      const name = plainText(nameOf(one))
+      const parts = wordsOf(name)
+      const allParts = [...parts, ...wordsOf(withoutHyphens(name))]
       const likenessTo = (word: string) => {
-        if (words[1] && parts.includes(word)) return 2
-        if (parts.some((part) => isCalled(part, word))) return 1.2
-        return Number(parts.some((part) => part.startsWith(word)))
+        if (words[1] && allParts.includes(word)) return 2
+        if (allParts.some((part) => isCalled(part, word))) return 1.2
+        return Number(allParts.some((part) => part.startsWith(word)))
       }
       const isWholeName = parts.every(
         (part) => /\d|^.{0,2}$/.test(part) || words.some((word) => isCalled(part, word)),

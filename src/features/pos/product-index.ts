@@ -1,6 +1,6 @@
 import { fullName } from '@/services/checkout/cart'
 import type { TillProduct } from '@/services/products/till-products'
-import { plainText, searchWords, wholeWordsFirst } from '@/ui/matches-search'
+import { searchedText, searchWords, wholeWordsFirst } from '@/ui/matches-search'
 
 interface ProductIndex {
   /** Usually one; where several have the code, the cashier chooses. */
@@ -16,7 +16,7 @@ const texts = new WeakMap<TillProduct, string>()
 function searchText(row: TillProduct): string {
   const cachedText = texts.get(row)
   if (cachedText !== undefined) return cachedText
-  const text = plainText([fullName(row), row.sku, row.barcode, row.gtin].filter(Boolean).join('\n'))
+  const text = searchedText([fullName(row), row.sku, row.barcode, row.gtin])
   texts.set(row, text)
   return text
 }

@@ -45,6 +45,9 @@ test.each([
   ['butter', 'Buttermilk', 'Butter Salted'],
   ['butter', 'Buttermilk', 'Kerry Butter 250g'],
   ['cocoa', 'Chocolate with cocoa', 'Cocoa (250 g)'],
+  ['paint 5l', 'Paint 2.5L', 'Paint 5L'],
+  ['cable 10', 'Cable 100m', 'Cable 10m'],
+  ['tshirt', 'Sweatshirt', 'T-Shirt'],
 ])('Enter after "%s" takes no %s', (search, other, meant) => {
   const rows = [other, meant].sort().map((name) => ({ name, sku: name }) as TillProduct)
   expect(searchProducts(rows, search).map(({ name }) => name)).toEqual([meant, other])

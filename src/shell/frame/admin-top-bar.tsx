@@ -6,7 +6,7 @@ import { useAuth } from '@/foundation/auth/use-auth'
 import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useDeploymentConfig } from '@/foundation/deployment/use-deployment-config'
 import { loadable } from '@/foundation/runtime/load-page'
-import { useCurrentStore } from '@/foundation/store/use-store'
+import { useCurrentStore, useStoreSwitcher } from '@/foundation/store/use-store'
 import { useAssistantPanel } from '@/services/assistant/assistant-panel'
 import { useAssistantDisplayName } from '@/services/assistant/use-assistant-display-name'
 import { useAssistantEnabled } from '@/services/assistant/use-assistant-enabled'
@@ -83,6 +83,7 @@ export function AdminTopBar({ isSidebarExpanded = true }: { isSidebarExpanded?: 
   const { user, isAuthenticated } = useAuth()
   const { mayOpen } = usePermissions()
   const { mode } = useDeploymentConfig()
+  const { currentStore, hasMultipleStores } = useStoreSwitcher()
   if (!isAuthenticated || !user) return null
   return (
     <header
@@ -92,8 +93,13 @@ export function AdminTopBar({ isSidebarExpanded = true }: { isSidebarExpanded?: 
         isSidebarExpanded ? 'lg:left-[16rem]' : 'lg:left-[5rem]',
       )}
     >
-      <div className="ml-[3rem] flex min-w-0 flex-1 lg:ml-0 lg:min-w-[4.5rem] xl:min-w-[11rem]">
+      <div className="ml-[3rem] flex min-w-0 flex-1 items-center lg:ml-0 lg:min-w-[4.5rem] xl:min-w-[11rem]">
         {mode !== 'marketplace' && <BuilderLink />}
+        {hasMultipleStores && (
+          <p className="line-clamp-3 min-w-0 break-words font-medium text-xs leading-tight lg:hidden">
+            {currentStore?.store_name}
+          </p>
+        )}
       </div>
       <div className="hidden min-w-[200px] max-w-[20rem] lg:block 2xl:max-w-[28rem]">
         <StoreSelectorButton className="w-full" />

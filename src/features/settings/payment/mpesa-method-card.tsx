@@ -134,7 +134,11 @@ export function MpesaMethodCard({
         {/* The till warns of test payments by it, so a store without STK Push has to reach it, too. */}
         {!value.stkEnabled && environment}
         <div className="grid gap-4 md:grid-cols-2">
-          <Field label="Till / Paybill Number" hint="Shown to customers at checkout." error={numberError}>
+          <Field
+            label="Till / Paybill Number"
+            hint="Shown to customers at checkout. Each store needs a number of its own."
+            error={numberError}
+          >
             <Input
               inputMode="numeric"
               value={value.businessNumber}
