@@ -13,7 +13,14 @@ async function choose(page: Page, text: string): Promise<void> {
   await expect(dialog(page)).toContainText('(shop.csv)')
 }
 
-const preview = (page: Page) => dialog(page).getByRole('button', { name: 'Preview Import' }).click()
+/** Presses twice, as many people do: the second press must not import what nobody has seen. */
+async function preview(page: Page): Promise<void> {
+  await dialog(page).getByRole('button', { name: 'Preview Import' }).click()
+  await page.waitForTimeout(200)
+  await page.mouse.down()
+  await page.mouse.up()
+  await page.waitForTimeout(500)
+}
 
 /** Goes back to the columns, takes another one for a field, and previews the import again. */
 async function chooseAnother(page: Page, field: string, column: string): Promise<void> {
@@ -152,6 +159,7 @@ test("a supplier's list says which of its goods the store doesn't sell, and coun
   await preview(page)
   await dialog(page).getByRole('button', { name: 'Overwrite All Duplicates' }).click()
   await dialog(page).getByRole('button', { name: 'Continue to Preview' }).click()
+  await page.waitForTimeout(500)
   await dialog(page).getByRole('button', { name: 'Import Products' }).click()
   await expect(dialog(page)).toContainText('1 row could not be imported')
   await expect(dialog(page)).toContainText('1 row with a code that none of your products has')
@@ -234,6 +242,7 @@ test('an exported catalogue comes back unchanged, and edited it changes just tha
   await expect(update.first()).toBeInViewport({ ratio: 0.5 })
   await dialog(page).getByRole('button', { name: 'Overwrite All Duplicates' }).click()
   await dialog(page).getByRole('button', { name: 'Continue to Preview' }).click()
+  await page.waitForTimeout(500)
   await dialog(page).getByRole('button', { name: 'Import Products' }).click()
   await expect(dialog(page)).toContainText('Import Report')
   const { data } = await store.client

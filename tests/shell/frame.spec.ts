@@ -105,7 +105,7 @@ test('after a switch everything on the page belongs to the other store', async (
   await page.reload()
   await expect(page.getByRole('button', { name: /^Hillside/ })).toBeVisible()
   await page.setViewportSize({ width: 390, height: 800 })
-  await expect(page.getByRole('banner').getByText('Hillside')).toBeVisible()
+  await expect(page.getByRole('banner').getByRole('paragraph')).toHaveText('Hillside')
   await page.setViewportSize({ width: 1280, height: 720 })
   // On a slow machine, the page may still have been asking for the first store before the switch.
   const other = second.data?.id

@@ -105,7 +105,10 @@ test('a template is made and reordered, and its file is imported and exported', 
   await button(page, 'Next').click()
   const buffer = Buffer.from(`${header}\n${example}\nTEA-S,Broken,"Mild,\nsweet"`)
   await page.locator('input[type=file]').setInputFiles({ name: 'teas.csv', mimeType: 'text/csv', buffer })
-  for (const name of ['Next', 'Preview', 'Import']) await button(page, name).click()
+  for (const name of ['Next', 'Preview', 'Import']) {
+    await button(page, name).click()
+    await page.waitForTimeout(500)
+  }
   await expect(page.getByText('1 created, 0 updated, 1 rejected')).toBeVisible()
   expect(await download(button(page, 'Reasons (.txt)').click())).toBe(
     'Row 2 (SKU SKU-001): SKU "SKU-001" does not match any product',

@@ -64,6 +64,7 @@ export function OrderSteps({ order }: { order: FulfillmentQueueRow }) {
       {steps.map((step) => (
         <Button
           key={step.action}
+          data-deliberate
           size="sm"
           variant={step.action === 'cancel' ? 'ghost' : 'secondary'}
           disabled={move.isPending}

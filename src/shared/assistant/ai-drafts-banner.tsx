@@ -132,7 +132,13 @@ export function AiDraftsBanner({ targetTable, invalidates }: AiDraftsBannerProps
     if (!data.canApprove) return <p className="text-ink-soft text-xs">Needs approval permission</p>
     return (
       <div className="flex gap-1">
-        <Button size="sm" icon={<Check />} busy={isBusy} onClick={() => approve.mutate(proposals)}>
+        <Button
+          size="sm"
+          data-deliberate
+          icon={<Check />}
+          busy={isBusy}
+          onClick={() => approve.mutate(proposals)}
+        >
           {isOne ? 'Approve' : `Approve all ${proposals.length}`}
         </Button>
         <IconButton

@@ -69,6 +69,7 @@ export function RefundList({ owner, isTillSale = false, giftCard }: RefundListPr
     mayMark &&
     !by_platform && (
       <Button
+        data-deliberate
         size="sm"
         variant={isSent ? 'secondary' : 'ghost'}
         busy={mark.pendingInput?.id === id && mark.pendingInput.instead === instead}

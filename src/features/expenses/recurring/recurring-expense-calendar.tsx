@@ -169,7 +169,7 @@ function PendingApprovals({ pending }: { pending: PendingRecurringInstance[] }) 
             >
               <StatusBadge tone="warning">{instance.status}</StatusBadge>
               {mayChange && (
-                <Button size="sm" busy={isBusy} onClick={() => approve.mutate(instance)}>
+                <Button size="sm" data-deliberate busy={isBusy} onClick={() => approve.mutate(instance)}>
                   {isBusy ? 'Approving...' : 'Approve'}
                 </Button>
               )}

@@ -68,7 +68,7 @@ function ImportDialog(props: Omit<InventoryImportModalProps, 'isOpen'>) {
     </Button>
   )
   const next = (label: string, onClick: () => void, disabled = false, isBusy = false) => (
-    <Button variant="primary" onClick={onClick} disabled={disabled} busy={isBusy}>
+    <Button variant="primary" data-deliberate={label} onClick={onClick} disabled={disabled} busy={isBusy}>
       {label}
     </Button>
   )

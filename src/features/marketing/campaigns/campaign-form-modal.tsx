@@ -103,6 +103,7 @@ export function CampaignFormModal({ campaign, onSubmit, onClose }: CampaignFormM
       form={form}
       title={campaign ? 'Edit Campaign' : 'New Campaign'}
       submitLabel={campaign ? 'Update Campaign' : 'Create Campaign'}
+      sentByButton={!campaign}
       onClose={onClose}
     >
       <TextField form={form} required name="name" label="Campaign Name" placeholder="Enter campaign name" />

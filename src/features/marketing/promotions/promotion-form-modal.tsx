@@ -86,6 +86,7 @@ export function PromotionFormModal({ promotion, onSubmit, onClose }: PromotionFo
       form={form}
       title={promotion ? 'Edit Promotion' : 'New Promotion'}
       submitLabel={promotion ? 'Update Promotion' : 'Create Promotion'}
+      sentByButton={!promotion}
       submitDisabled={isPricing}
       onClose={onClose}
     >

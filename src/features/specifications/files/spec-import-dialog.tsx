@@ -93,7 +93,7 @@ export function SpecImportDialog({ onClose }: { onClose: () => void }) {
     <>
       <Button onClick={onClose}>Cancel</Button>
       {back && <Button onClick={() => setStep(back)}>Back</Button>}
-      <Button variant="primary" {...next} />
+      <Button variant="primary" data-deliberate={next.children} {...next} />
     </>
   )
   const screens: Record<Step, { body: ReactNode; footer?: ReactNode }> = {

@@ -102,7 +102,13 @@ export function useOrderActions() {
             Awaiting approval
           </Link>
         ) : (
-          <Button size="sm" variant="primary" busy={isBusy} onClick={() => confirming.mutate(order)}>
+          <Button
+            size="sm"
+            variant="primary"
+            data-deliberate
+            busy={isBusy}
+            onClick={() => confirming.mutate(order)}
+          >
             Confirm
           </Button>
         )}
