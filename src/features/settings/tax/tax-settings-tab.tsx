@@ -95,7 +95,7 @@ function TaxSettingsForm({ stored, onReload }: { stored: TaxSettings; onReload: 
               form={form}
               name="default_tax_rate"
               label="Default Tax Rate (%)"
-              hint="For all goods, unless Avalara is connected: food or books can’t have a lower rate of their own"
+              hint="For all goods, unless Avalara is connected: food, books or children’s clothes can’t have a lower rate of their own"
               min={0}
               step={0.01}
               digits={3}
