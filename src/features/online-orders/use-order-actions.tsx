@@ -106,7 +106,7 @@ export function useOrderActions() {
         title: `Mark ${order.order_number} as ${getOrderStatusLabel(payment_status).toLowerCase()}?`,
         message: isRefund
           ? `This changes the order’s payment record and its accounting position. It sends no money: the order then says what is still to be sent.${platformRefundNote(order)} It leaves the stock as it is: once all goods are back, cancel the order too.`
-          : 'This takes the refunds of the order out of the books again.',
+          : 'This takes the refunds of the order out of the books again, also what the customer already has back.',
         confirmLabel: 'Confirm',
         tone: 'danger',
         undo: isHeldByMarketplace ? null : 'You can change the payment status again.',
