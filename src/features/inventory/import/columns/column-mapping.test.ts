@@ -367,6 +367,7 @@ describe('finding columns', () => {
 
   test.each([
     [['Cola 500 ml', 'Fanta 500 ml'], undefined],
+    [['Brake pad set front', 'Brake disc 288 mm'], undefined],
     [['Small cap', 'Large cap'], 'Group'],
   ])('%j of one "Group" are one product: %s', (names, group) => {
     const goods = file(['Name', 'Department', 'Group'], ...names.map((name) => [name, 'Food', 'A']))

@@ -376,24 +376,29 @@ function sampleValueFor(header: string, { headers, rows }: ImportFile): string {
 export const ownFieldsOf = (customFields: readonly CustomFieldDefinition[]): ReadonlySet<string> =>
   new Set(customFields.map(({ field_label }) => plain(field_label)))
 
-/** Whether a "Group" holds goods of different names, as "Drinks" does, and not the sizes of one product. */
+/**
+ * Whether a "Group" holds goods of different names, as "Brakes" does, and not the sizes of one product, whose names differ by a
+ * word at most: "Small cap" and "Large cap". Where the column of the names isn't known, only a column of sizes tells them apart.
+ */
 function isKind({ headers, rows }: ImportFile, group: string, name = '', size = ''): boolean {
   if (!/^ (product )?group $/.test(headerWords(group))) return false
   const [groupAt, nameAt, sizeAt] = [group, name, size].map((header) => headers.indexOf(header))
   const textIn = (cells: readonly string[], column = -1) => plain(cells[column] ?? '')
-  const groups = new Map<string, { sharedWords: string[]; sizes: Set<string>; rowCount: number }>()
+  const groups = new Map<string, { names: string[][]; sizes: Set<string> }>()
   for (const cells of rows) {
-    const words = textIn(cells, nameAt).match(/\p{L}{3,}/gu)
+    const words = name ? textIn(cells, nameAt).match(/\p{L}{3,}/gu) : []
     if (!words || !textIn(cells, groupAt)) continue
-    const goods = groups.get(textIn(cells, groupAt)) ?? { sharedWords: words, sizes: new Set(), rowCount: 0 }
-    goods.sharedWords = goods.sharedWords.filter((word) => words.includes(word))
+    const goods = groups.get(textIn(cells, groupAt)) ?? { names: [], sizes: new Set() }
+    goods.names.push([...words])
     goods.sizes.add(textIn(cells, sizeAt))
-    goods.rowCount++
     groups.set(textIn(cells, groupAt), goods)
   }
-  return [...groups.values()].some(
-    ({ sharedWords, sizes, rowCount }) => sharedWords.length === 0 && sizes.size < rowCount,
-  )
+  return [...groups.values()].some(({ names, sizes }) => {
+    const [first = [], ...others] = names
+    const sharedWords = first.filter((word) => others.every((words) => words.includes(word)))
+    const isSize = (words: string[]) => words.filter((word) => !sharedWords.includes(word)).length < 2
+    return sizes.size < names.length && !(sharedWords.length && names.every(isSize))
+  })
 }
 
 /** Whether a mere "Price" lacks the tax of the "Price incl. VAT" beside it, which may also be empty or for 100 ml. */
