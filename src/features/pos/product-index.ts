@@ -44,6 +44,11 @@ export function indexOf(products: readonly TillProduct[]): ProductIndex {
   return index
 }
 
+/** Whether the numbers of a part's number or a tyre's size stand in the text, and not just their digits in some of its codes. */
+const holdsNumbers = (text: string, numbers: string[]) =>
+  text.replace(/[ ./-]/g, '').includes(numbers.join('')) ||
+  numbers.every((number) => new RegExp(`(^|\\D)${number}${number.length < 3 ? '' : '(?!\\d)'}`).test(text))
+
 /**
  * The rows that hold every word of the search, in the catalogue's order; all of them for an empty one. Those that are named like it
  * come first, since Enter takes the first: "cola" is no chocolate, and the 2 of "sugar 2" its size, not a part of most codes.
@@ -51,12 +56,14 @@ export function indexOf(products: readonly TillProduct[]): ProductIndex {
 export function searchProducts(products: readonly TillProduct[], search: string): readonly TillProduct[] {
   const words = searchWords(search)
   if (!words.length) return products
+  const areNumbers = words.length > 1 && /^[\d\s]+$/.test(search)
   const matches = products.filter((row) => {
     const text = searchText(row)
-    return words.every((word) => text.includes(word))
+    return words.every((word) => text.includes(word)) && (!areNumbers || holdsNumbers(text, words))
   })
   // After a letter or two there is nothing to put first yet.
-  return matches.length > 999 ? matches : wholeWordsFirst(matches, fullName, search)
+  if (matches.length > 999) return matches
+  return [...new Set([...findBySku(matches, search.trim()), ...wholeWordsFirst(matches, fullName, search)])]
 }
 
 export const findBySku = (products: readonly TillProduct[], text: string): readonly TillProduct[] =>

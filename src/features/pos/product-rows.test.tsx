@@ -53,6 +53,24 @@ test.each([
   expect(searchProducts(rows, search).map(({ name }) => name)).toEqual([meant, other])
 })
 
+test.each([
+  ['0 986 400 600', []],
+  ['0 986 400 420', ['0 986 400 420']],
+  ['0 986 40', ['0 986 400 420', '0 986 400 421']],
+  ['205 55 1', ['T-1']],
+  ['6 001234 567893', ['T-1']],
+  ['0 986 400 421', ['0 986 400 421']],
+  ['t-1', ['T-1', 'A-T-1']],
+])('"%s" finds %j', (search, skus) => {
+  const rows = [
+    { name: 'Brake pad set', sku: '0 986 400 420', barcode: '5390001000600' },
+    { name: 'Brake pad set', sku: '0 986 400 421', barcode: '5390001000617' },
+    { name: 'Belt', sku: 'A-T-1' },
+    { name: 'Tyre 205/55 R16', sku: 'T-1', barcode: '6001234567893' },
+  ] as TillProduct[]
+  expect(searchProducts(rows, search).map(({ sku }) => sku)).toEqual(skus)
+})
+
 test('a size of one letter is the size itself before a letter of the name', () => {
   const sizes = ['S / Black', 'L / Black', 'XL / Black']
   const rows = sizes.map((size) => ({ ...shirt(size), name: 'Dress Lena' }))
