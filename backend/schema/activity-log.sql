@@ -174,8 +174,15 @@ select app.audited('chart_of_accounts', 'account_name', acts := 'insert', only_w
 select app.audited('chart_of_accounts', 'account_name', acts := 'update or delete', fields := '{account_code,account_name,account_type_id,is_active,opening_balance}');
 select app.audited('journal_entries', 'description', acts := 'insert', amount := 'total_debit',
   only_when := $$new.reference_type in ('MANUAL', 'ADJUSTMENT', 'CLOSING', 'CORRECTION')$$);
-select app.audited('online_orders', 'order_number', acts := 'update', fields := '{payment_status}', amount := 'total_amount',
-  only_when := 'new.payment_status is distinct from old.payment_status and app.may(new.store_id)');
+select app.audited('online_orders', 'order_number', acts := 'update', fields := '{payment_status,order_status}', amount := 'total_amount',
+  only_when := $$(new.payment_status is distinct from old.payment_status
+    or new.order_status = 'cancelled' and old.order_status is distinct from 'cancelled') and app.may(new.store_id)$$);
+select app.audited('promotions', 'name', fields := '{name,type,value,min_purchase,status,start_date,end_date,deleted_at}');
+select app.audited('campaigns', 'name',
+  fields := '{name,status,start_date,end_date,budget,discount_type,discount_value,applies_to,deleted_at}');
+select app.audited('pricing_rules', 'name',
+  fields := '{name,rule_type,discount_value,is_active,applies_to,target_ids,start_date,end_date,deleted_at}');
+select app.audited('customers', 'name', acts := 'update', fields := '{deleted_at}');
 select app.audited('store_closure_exceptions', 'exception_date');
 select app.audited('inventory_tracking', 'variant_id', acts := 'update', fields := '{stock,threshold}', only_when := 'app.is_direct()');
 

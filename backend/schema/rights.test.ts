@@ -524,6 +524,9 @@ test('the activity log tells who changed what about money and stock, in words', 
       ],
     })
     .throwOnError()
+  const half = { store_id: shop.id, name: 'Half price', type: 'percentage', value: '50', status: 'active' }
+  const { data: offer } = await client.from('promotions').insert(half).select('id').single().throwOnError()
+  await client.rpc('soft_delete_row', { ...store, p_table: 'promotions', p_id: offer.id }).throwOnError()
 
   const entries = await backend.database.query(
     `select action, entity_label as label, summary, changed from audit_log
@@ -565,6 +568,8 @@ test('the activity log tells who changed what about money and stock, in words', 
       changed: { account_name: { from: 'Cash on Hand', to: 'Till' } },
     },
     { action: 'journal_entries.insert', label: 'Cash banked', summary: '$300.00', changed: null },
+    { action: 'promotions.insert', label: 'Half price', summary: null, changed: null },
+    { action: 'promotions.delete', label: 'Half price', summary: null, changed: null },
   ])
 })
 

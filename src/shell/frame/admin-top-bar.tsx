@@ -96,7 +96,7 @@ export function AdminTopBar({ isSidebarExpanded = true }: { isSidebarExpanded?: 
       <div className="ml-[3rem] flex min-w-0 flex-1 items-center lg:ml-0 lg:min-w-[4.5rem] xl:min-w-[11rem]">
         {mode !== 'marketplace' && <BuilderLink />}
         {hasMultipleStores && (
-          <p className="line-clamp-3 min-w-0 break-words font-medium text-xs leading-tight lg:hidden">
+          <p className="line-clamp-4 min-w-0 break-words font-medium text-[0.6875rem] leading-tight lg:hidden">
             {currentStore?.store_name}
           </p>
         )}

@@ -45,6 +45,8 @@ export interface PlannedRow extends JoinedRow {
   isSoldAtCost: boolean
   /** Another product that has the row's barcode, in the store or further up in the file. */
   codeOwner: string | null
+  /** The store's SKU that a new product's would be without the zeros that spreadsheets drop. */
+  skuWithZeros: string | null
 }
 
 export type ConflictAction = 'skip' | 'overwrite'
@@ -358,7 +360,7 @@ const isMeant = (record: ImportRow['record'], item: InventoryItem, listedSkus: R
     (record.name === undefined ||
       isNameOf(record, item) ||
       // A new name for it, or a supplier's.
-      (Boolean(record.barcode) && record.barcode === item.barcode) ||
+      (codeOf(record) !== null && codeOf(record) === codeOf(item)) ||
       isListedByCode(record, item)))
 
 interface Catalogue {
@@ -440,6 +442,7 @@ const NOT_FOR_SALE = {
   isNamesake: false,
   isSoldAtCost: false,
   codeOwner: null,
+  skuWithZeros: null,
 }
 
 /** Compares a file's rows with the catalogue: what each would create or change, and its errors. */
@@ -583,6 +586,8 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
     const hadMargin = existing !== null && existing.price > (existing.cost_price ?? 0) * USUAL_RAISE
     const lowestPrice = amountOf('cost_price') * (hadMargin ? USUAL_RAISE : 1)
     const isPriced = !existing || changedFields.some((field) => field === 'price' || field === 'cost_price')
+    const near = existing ? undefined : findVariant(record.sku)?.sku
+    const differsByZeros = withoutZeros(plain(near)) === withoutZeros(plain(record.sku))
     const checkedRow = {
       ...row,
       existing,
@@ -595,6 +600,7 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
         // Many first lists have no costs, and name the price for both.
         (amountOf('price') < lowestPrice || (!existing && amountOf('price') === lowestPrice)),
       codeOwner: ownerOf(row),
+      skuWithZeros: near && differsByZeros && !listedSkus.has(plain(near)) ? near : null,
       isSoldForOther: !existing && isSoldForOther(record.price, pricesOfSizes.get(productOf(row) ?? '')),
     }
     const problem = validateRowForImport({

@@ -1192,7 +1192,8 @@ Fuse,,Bakery,9,1,${price},
     const stored = { SKU: '0071', Barcode: '041570054468', GTIN: '041570054468' }
     await service.runImport(await imported([stored]))
     const cells = { SKU: '71', Barcode: '41570054468', GTIN: '41570054468', Price: 12 }
-    const rows = [cells, { ...cells, 'Product Name': 'New' }, { ...cells, 'Product Name': '' }]
+    const other = { ...cells, Barcode: '', GTIN: '' }
+    const rows = [cells, { ...other, 'Product Name': 'New' }, { ...other, 'Product Name': '' }]
     const { previewed } = await imported(rows)
     expect(previewed.map(({ existing, changedFields }) => [existing?.sku, changedFields])).toEqual([
       ['0071', ['price']],
@@ -1216,6 +1217,18 @@ Fuse,,Bakery,9,1,${price},
     ])
     expect(renamed.map(({ existing, changedFields }) => [existing?.sku, changedFields])).toEqual([
       ['0061', ['name']],
+    ])
+    // So does what the list calls its EAN. Without either, the preview asks.
+    await service.runImport(await imported([{ SKU: '0062', GTIN: '5012340001529' }]))
+    const { previewed: asked } = await imported([
+      { 'Product Name': 'Assam', SKU: '62', GTIN: '5012340001529' },
+      { 'Product Name': 'Ceylon', SKU: '061' },
+      { 'Product Name': 'Oolong', SKU: '63' },
+    ])
+    expect(asked.map(({ existing, skuWithZeros }) => [existing?.sku, skuWithZeros])).toEqual([
+      ['0062', null],
+      [undefined, '0061'],
+      [undefined, null],
     ])
   })
 

@@ -392,6 +392,9 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
   const importedRows = rows.filter((row) => selection.has(row.number) && fateOf(row, actions) !== 'skip')
   const hosts = pictureHosts(importedRows)
   const repeated = namesakes(rows)
+  const withoutZeros = rows.flatMap(({ record, skuWithZeros, problem }) =>
+    skuWithZeros && !problem ? `${record.sku} (${skuWithZeros})` : [],
+  )
   const apart = namesApart(rows)
   const hasRoundedCodes = rows.some(({ problem, shortened }) => problem && Object.keys(shortened).length > 0)
   const uncountedSkus = rows.filter(hasUnusedCount).map(({ record }) => record.sku)
@@ -471,6 +474,11 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
       {repeated.length > 0 && (
         <Notice tone="warning" title="Some new products have the name of another">
           {`${firstOf(repeated)}. Each becomes a product of its own. Where you have it already under another SKU, write yours into the file, or its stock counts twice. If a column tells them apart, such as their size, go back and choose it for Variant Name.`}
+        </Notice>
+      )}
+      {withoutZeros.length > 0 && (
+        <Notice tone="warning" title="Some new products may be ones that you have">
+          {`${firstOf(withoutZeros)}. Their SKUs differ by zeros at the beginning, which spreadsheets drop, and their names differ too. Where they are the same, write your SKU into the file, or their stock counts twice.`}
         </Notice>
       )}
       {apart.length > 0 && (
