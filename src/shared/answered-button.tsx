@@ -24,6 +24,7 @@ export function AnsweredButton({ ticket, action, invalidates }: AnsweredButtonPr
   })
   return (
     <Button
+      data-deliberate={isOpen}
       size="sm"
       variant={isOpen ? 'secondary' : 'ghost'}
       busy={note.isPending}

@@ -125,6 +125,7 @@ export function ReturnsList({ returns, onViewDetails }: ReturnsListProps) {
             {status === 'pending' && (
               <>
                 <RowAction
+                  data-deliberate
                   label="Approve"
                   icon={<Check />}
                   busy={approve.pendingInput === id}

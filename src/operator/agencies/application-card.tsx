@@ -64,6 +64,7 @@ export function ApplicationCard({ application }: { application: FiledApplication
           className="w-full sm:w-72"
         />
         <Button
+          data-deliberate
           type="submit"
           variant="primary"
           icon={<Check />}

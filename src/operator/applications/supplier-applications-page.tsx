@@ -124,7 +124,7 @@ function SupplierActions({ app: { id, agency_id } }: { app: SupplierApplication 
           Ask for more detail
         </Button>
       )}
-      <Button variant="primary" disabled={isBusy} onClick={() => approve.mutate()}>
+      <Button data-deliberate variant="primary" disabled={isBusy} onClick={() => approve.mutate()}>
         {approve.isPending ? 'Approving…' : 'Approve & invite'}
       </Button>
       {dialog}

@@ -42,12 +42,22 @@ function ReviewEntry({ review }: { review: ProductReview }) {
       <div className="flex flex-wrap items-center gap-2">
         <span className="me-auto text-ink-faint text-xs">{formatTimeAgo(review.created_at)}</span>
         {status !== 'approved' && (
-          <Button size="sm" disabled={isPending} onClick={() => mutate({ id, verb: 'approve' })}>
+          <Button
+            data-deliberate
+            size="sm"
+            disabled={isPending}
+            onClick={() => mutate({ id, verb: 'approve' })}
+          >
             Approve
           </Button>
         )}
         {status !== 'rejected' && (
-          <Button size="sm" disabled={isPending} onClick={() => mutate({ id, verb: 'reject' })}>
+          <Button
+            data-deliberate
+            size="sm"
+            disabled={isPending}
+            onClick={() => mutate({ id, verb: 'reject' })}
+          >
             Reject
           </Button>
         )}

@@ -32,6 +32,7 @@ export function HeldChangesCard({ platform }: { platform: AdPlatform }) {
                 <span className="min-w-48 flex-1">{capitalize(summary)}</span>
                 <span className="flex gap-2">
                   <Button
+                    data-deliberate
                     size="sm"
                     disabled={decide.isPending}
                     onClick={() => decide.mutate({ id, approve: true })}

@@ -34,7 +34,7 @@ export function DisconnectAppDialog({ app, onClose }: { app: ConnectSession; onC
           <Button disabled={isPending} onClick={onClose}>
             Cancel
           </Button>
-          <Button variant="danger" busy={isPending} onClick={() => mutate(app)}>
+          <Button data-deliberate variant="danger" busy={isPending} onClick={() => mutate(app)}>
             {isPending ? 'Disconnecting…' : 'Disconnect & Revoke Keys'}
           </Button>
         </>

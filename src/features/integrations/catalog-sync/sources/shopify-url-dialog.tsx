@@ -96,6 +96,7 @@ export function ShopifyUrlDialog({ storeId, onClose }: { storeId: string; onClos
           </Button>
           {preview && (
             <Button
+              data-deliberate
               variant="primary"
               busy={importing.isPending}
               disabled={!preview.products.length}
