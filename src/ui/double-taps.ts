@@ -40,7 +40,9 @@ export function ignoreDoubleTaps(): void {
       Math.hypot(x - last.x, y - last.y) < SAME_PLACE_PX &&
       (last.layer?.isConnected === false ||
         target.closest('[aria-label^=Remove]') ||
-        (name && (name !== last.name || !last.control.contains(document.elementFromPoint(last.x, last.y)))))
+        (name &&
+          ((last.name && name !== last.name) ||
+            !last.control.contains(document.elementFromPoint(last.x, last.y)))))
     ) {
       // Whoever goes on pressing hasn't looked yet.
       last.at = at

@@ -34,7 +34,7 @@ const isCalled = (part: string, word: string) =>
  * "Decaf Latte".
  */
 export function wholeWordsFirst<T>(found: readonly T[], nameOf: (one: T) => string, search: string): T[] {
-  const words = searchWords(search)
+  const words = searchWords(withoutHyphens(search))
   return found
     .map((one) => {
       const name = plainText(nameOf(one))

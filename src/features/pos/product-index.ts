@@ -44,10 +44,12 @@ export function indexOf(products: readonly TillProduct[]): ProductIndex {
   return index
 }
 
-/** Whether the numbers of a part's number or a tyre's size stand in the text, and not just their digits in some of its codes. */
-const holdsNumbers = (text: string, numbers: string[]) =>
-  text.replace(/[ ./-]/g, '').includes(numbers.join('')) ||
-  numbers.every((number) => new RegExp(`(^|\\D)${number}${number.length < 3 ? '' : '(?!\\d)'}`).test(text))
+/** Whether a part's number or a tyre's size stands in the row, and not just all its digits, as in the middle of a barcode. */
+const holdsNumbers = (row: TillProduct, numbers: string[]) =>
+  numbers.every((number) => `${fullName(row)} ${row.sku}`.includes(number)) ||
+  searchText(row)
+    .replace(/[ ./-]/g, '')
+    .includes(numbers.join(''))
 
 /**
  * The rows that hold every word of the search, in the catalogue's order; all of them for an empty one. Those that are named like it
@@ -59,7 +61,7 @@ export function searchProducts(products: readonly TillProduct[], search: string)
   const areNumbers = words.length > 1 && /^[\d\s]+$/.test(search)
   const matches = products.filter((row) => {
     const text = searchText(row)
-    return words.every((word) => text.includes(word)) && (!areNumbers || holdsNumbers(text, words))
+    return words.every((word) => text.includes(word)) && (!areNumbers || holdsNumbers(row, words))
   })
   // After a letter or two there is nothing to put first yet.
   if (matches.length > 999) return matches

@@ -48,6 +48,7 @@ test.each([
   ['paint 5l', 'Paint 2.5L', 'Paint 5L'],
   ['cable 10', 'Cable 100m', 'Cable 10m'],
   ['tshirt', 'Sweatshirt', 'T-Shirt'],
+  ['t-shirt', 'Sweat-Shirt', 'T-Shirt'],
 ])('Enter after "%s" takes no %s', (search, other, meant) => {
   const rows = [other, meant].sort().map((name) => ({ name, sku: name }) as TillProduct)
   expect(searchProducts(rows, search).map(({ name }) => name)).toEqual([meant, other])
@@ -60,12 +61,14 @@ test.each([
   ['205 55 1', ['T-1']],
   ['6 001234 567893', ['T-1']],
   ['0 986 400 421', ['0 986 400 421']],
+  ['8802 38', ['88802-BLK-38']],
   ['t-1', ['T-1', 'A-T-1']],
 ])('"%s" finds %j', (search, skus) => {
   const rows = [
     { name: 'Brake pad set', sku: '0 986 400 420', barcode: '5390001000600' },
     { name: 'Brake pad set', sku: '0 986 400 421', barcode: '5390001000617' },
     { name: 'Belt', sku: 'A-T-1' },
+    { name: 'Sandal', sku: '88802-BLK-38' },
     { name: 'Tyre 205/55 R16', sku: 'T-1', barcode: '6001234567893' },
   ] as TillProduct[]
   expect(searchProducts(rows, search).map(({ sku }) => sku)).toEqual(skus)

@@ -29,7 +29,7 @@ function NotificationBell() {
   return <PopupButton Trigger={BellButton} Popup={NotificationList} kind="dialog" onOpen={onOpen} />
 }
 
-function BuilderLink() {
+function BuilderLink({ arrowClass }: { arrowClass?: string | false }) {
   const { storeId } = useCurrentStore()
   const link = useStorefrontBuilderLink(storeId)
   const [brokenLogo, setBrokenLogo] = useState<string | null>(null)
@@ -54,7 +54,7 @@ function BuilderLink() {
         />
       )}
       <span className="hidden truncate sm:block">{label}</span>
-      <ExternalLink aria-hidden="true" className="size-3! text-ink-faint" />
+      <ExternalLink aria-hidden="true" className={cn('size-3! text-ink-faint', arrowClass)} />
     </a>
   )
 }
@@ -94,7 +94,7 @@ export function AdminTopBar({ isSidebarExpanded = true }: { isSidebarExpanded?: 
       )}
     >
       <div className="ml-[3rem] flex min-w-0 flex-1 items-center lg:ml-0 lg:min-w-[4.5rem] xl:min-w-[11rem]">
-        {mode !== 'marketplace' && <BuilderLink />}
+        {mode !== 'marketplace' && <BuilderLink arrowClass={hasMultipleStores && 'max-sm:hidden'} />}
         {hasMultipleStores && (
           <p className="line-clamp-4 min-w-0 break-words font-medium text-[0.6875rem] leading-tight lg:hidden">
             {currentStore?.store_name}
