@@ -179,7 +179,14 @@ describe('a first import', () => {
         Barcode: 'MUG-1',
         Subcategory: 'tops',
       },
-      { SKU: 'TEE-M', 'Product Group': ' tee ', 'Variant Name': 'Medium', Barcode: '', Subcategory: '' },
+      {
+        SKU: 'TEE-M',
+        'Product Name': '',
+        'Product Group': ' tee ',
+        'Variant Name': 'Medium',
+        Barcode: '',
+        Subcategory: '',
+      },
       { SKU: 'mug', 'Product Group': '', 'Variant Name': 'Large', Barcode: '', Subcategory: '' },
       {
         SKU: 'PHONE',

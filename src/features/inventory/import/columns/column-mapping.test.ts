@@ -368,7 +368,9 @@ describe('finding columns', () => {
   test.each([
     [['Cola 500 ml', 'Fanta 500 ml'], undefined],
     [['Brake pad set front', 'Brake disc 288 mm'], undefined],
-    [['Small cap', 'Large cap'], 'Group'],
+    [['Gala apples', 'Fuji apples'], undefined],
+    [['Cap 56', 'Cap 58'], 'Group'],
+    [['Cap', ''], 'Group'],
   ])('%j of one "Group" are one product: %s', (names, group) => {
     const goods = file(['Name', 'Department', 'Group'], ...names.map((name) => [name, 'Food', 'A']))
     expect(taken(buildInitialMappings(goods, [])).product_group).toBe(group)

@@ -376,28 +376,34 @@ function sampleValueFor(header: string, { headers, rows }: ImportFile): string {
 export const ownFieldsOf = (customFields: readonly CustomFieldDefinition[]): ReadonlySet<string> =>
   new Set(customFields.map(({ field_label }) => plain(field_label)))
 
+const PRODUCT_ID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/
+
 /**
- * Whether a "Group" holds goods of different names, as "Brakes" does, and not the sizes of one product, whose names differ by a
- * word at most: "Small cap" and "Large cap". Where the column of the names isn't known, only a column of sizes tells them apart.
+ * Whether a "Group" holds goods of different names, as "Brakes" does, and not the sizes of one product. Where rows leave their names
+ * to the first of their group, it holds sizes.
  */
 function isKind({ headers, rows }: ImportFile, group: string, name = '', size = ''): boolean {
   if (!/^ (product )?group $/.test(headerWords(group))) return false
   const [groupAt, nameAt, sizeAt] = [group, name, size].map((header) => headers.indexOf(header))
   const textIn = (cells: readonly string[], column = -1) => plain(cells[column] ?? '')
+  const groupedRows = rows.filter((cells) => textIn(cells, groupAt))
+  if (name && groupedRows.some((cells) => !textIn(cells, nameAt))) return false
   const groups = new Map<string, { names: string[][]; sizes: Set<string> }>()
-  for (const cells of rows) {
-    const words = name ? textIn(cells, nameAt).match(/\p{L}{3,}/gu) : []
-    if (!words || !textIn(cells, groupAt)) continue
+  for (const cells of groupedRows) {
     const goods = groups.get(textIn(cells, groupAt)) ?? { names: [], sizes: new Set() }
-    goods.names.push([...words])
+    goods.names.push([...(textIn(cells, nameAt).match(/\p{L}{3,}/gu) ?? [])])
     goods.sizes.add(textIn(cells, sizeAt))
     groups.set(textIn(cells, groupAt), goods)
   }
-  return [...groups.values()].some(({ names, sizes }) => {
+  return [...groups].some(([id, { names, sizes }]) => {
+    // The store's own exports name a product by its id.
+    if (names.length < 2 || PRODUCT_ID.test(id)) return false
+    if (!name) return sizes.size < names.length
     const [first = [], ...others] = names
     const sharedWords = first.filter((word) => others.every((words) => words.includes(word)))
-    const isSize = (words: string[]) => words.filter((word) => !sharedWords.includes(word)).length < 2
-    return sizes.size < names.length && !(sharedWords.length && names.every(isSize))
+    return sizes.size > 1
+      ? sharedWords.length === 0 && first.length > 0
+      : names.every((words) => words.length > sharedWords.length)
   })
 }
 

@@ -93,8 +93,21 @@ export function joinProductRows(rows: readonly ImportRow[]): JoinedRow[] {
     return { ...row, record, role: isPicture(row) ? 'picture' : 'goods' }
   })
   const names = namesOfGroups(joinedRows)
+  const listedNames = new Map<string, string>()
+  const groupsOfNames = new Set<string>()
+  for (const { record, given } of rows) {
+    const [group, name] = [plain(record.product_group), plain(record.name)]
+    if (!group || !given.has('name')) continue
+    if ((listedNames.get(group) ?? name) !== name) groupsOfNames.add(group)
+    listedNames.set(group, name)
+  }
   return joinedRows.map((row) => {
     const name = row.given.has('name') ? names.get(groupOf(row)) : undefined
-    return withoutLostPicture(name ? { ...row, record: { ...row.record, name } } : row)
+    if (name) return withoutLostPicture({ ...row, record: { ...row.record, name } })
+    // The product has the first one's name, so the others would lose theirs.
+    const isNamed = row.role === 'goods' && groupsOfNames.has(groupOf(row)) && !row.record.variant_name
+    return withoutLostPicture(
+      isNamed ? { ...row, record: { ...row.record, variant_name: row.record.name } } : row,
+    )
   })
 }
