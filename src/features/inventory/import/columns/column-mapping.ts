@@ -378,33 +378,33 @@ export const ownFieldsOf = (customFields: readonly CustomFieldDefinition[]): Rea
 
 const PRODUCT_ID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/
 
-/**
- * Whether a "Group" holds goods of different names, as "Brakes" does, and not the sizes of one product. Where rows leave their names
- * to the first of their group, it holds sizes.
- */
+/** Whether a "Group" mostly holds goods of different names, as "Brakes" does, and not the sizes of one product. */
 function isKind({ headers, rows }: ImportFile, group: string, name = '', size = ''): boolean {
   if (!/^ (product )?group $/.test(headerWords(group))) return false
   const [groupAt, nameAt, sizeAt] = [group, name, size].map((header) => headers.indexOf(header))
   const textIn = (cells: readonly string[], column = -1) => plain(cells[column] ?? '')
-  const groupedRows = rows.filter((cells) => textIn(cells, groupAt))
-  if (name && groupedRows.some((cells) => !textIn(cells, nameAt))) return false
-  const groups = new Map<string, { names: string[][]; sizes: Set<string> }>()
-  for (const cells of groupedRows) {
-    const goods = groups.get(textIn(cells, groupAt)) ?? { names: [], sizes: new Set() }
-    goods.names.push([...(textIn(cells, nameAt).match(/\p{L}{3,}/gu) ?? [])])
+  const groups = new Map<string, { names: string[]; sizes: Set<string> }>()
+  for (const cells of rows) {
+    const [id, text] = [textIn(cells, groupAt), textIn(cells, nameAt)]
+    // Many lists name a product in its first row only. The store's own exports call its group by an id.
+    if (!id || (name && !text) || PRODUCT_ID.test(id)) continue
+    const goods = groups.get(id) ?? { names: [], sizes: new Set() }
+    goods.names.push(text)
     goods.sizes.add(textIn(cells, sizeAt))
-    groups.set(textIn(cells, groupAt), goods)
+    groups.set(id, goods)
   }
-  return [...groups].some(([id, { names, sizes }]) => {
-    // The store's own exports name a product by its id.
-    if (names.length < 2 || PRODUCT_ID.test(id)) return false
+  const severalRows = [...groups.values()].filter(({ names }) => names.length > 1)
+  const kinds = severalRows.filter(({ names, sizes }) => {
     if (!name) return sizes.size < names.length
-    const [first = [], ...others] = names
-    const sharedWords = first.filter((word) => others.every((words) => words.includes(word)))
-    return sizes.size > 1
-      ? sharedWords.length === 0 && first.length > 0
-      : names.every((words) => words.length > sharedWords.length)
+    const wordsOfNames = names.map((text) => text.match(/\p{L}{3,}/gu) ?? [])
+    const [first = [], ...others] = wordsOfNames
+    const sharedWords = first.filter((word) => others.every((words) => words.some((one) => one === word)))
+    // The sizes of several colours repeat their names.
+    if (sizes.size > 1 && new Set(names).size < names.length)
+      return sharedWords.length === 0 && first.length > 0
+    return wordsOfNames.every((words) => words.length > sharedWords.length)
   })
+  return kinds.length > 0 && kinds.length * 2 >= severalRows.length
 }
 
 /** Whether a mere "Price" lacks the tax of the "Price incl. VAT" beside it, which may also be empty or for 100 ml. */
