@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { Page, Response } from '@playwright/test'
 import { signInAgency } from '../support/agency.ts'
 import { connect, expect, type FreshStore, keys, openStore, signIn, test } from '../support/fixtures.ts'
+import { holdRequests } from '../support/held-requests.ts'
 import { loseNextResponse } from '../support/lost-response.ts'
 import { signInOperator } from '../support/operator.ts'
 import { sellForCash, shelve } from '../support/shop.ts'
@@ -111,7 +112,11 @@ const CASES: Record<string, Save> = {
   },
   'a step of the stock': {
     path: '/inventory',
-    type: (page) => expect(page.getByRole('button', { name: 'Increase stock of Lamp' }).last()).toBeVisible(),
+    async type(page) {
+      await expect(page.getByRole('button', { name: 'Increase stock of Lamp' }).last()).toBeVisible()
+      // Whoever sees the new stock meanwhile means a second step.
+      await holdRequests(page, '**/inventory_view*')
+    },
     submit: (page) => press(page, 'Increase stock of Lamp'),
     request: 'change_variant_stock',
     table: 'inventory_tracking',
