@@ -8,6 +8,7 @@ import { useCurrentStore } from '@/foundation/store/use-store'
 import { cartSubtotal, toStoreDetails } from '@/services/checkout/cart'
 import { Button, buttonStyles } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
+import { countFromNow } from '@/ui/double-taps'
 import { EmptyState } from '@/ui/empty-state'
 import { FailedState } from '@/ui/failed-state'
 import { Spinner } from '@/ui/spinner'
@@ -80,7 +81,10 @@ function NewSale() {
   const lastSale = arrival?.lastSale?.storeId === storeId ? arrival?.lastSale : undefined
   const onSold = useEffectEvent(cart.recall)
   useEffect(() => {
-    if (lastSale) onSold()
+    if (!lastSale) return
+    // An impatient press on "Complete Payment" would add goods to the next cart.
+    countFromNow()
+    onSold()
   }, [lastSale])
   const pickedId = search.get('product')
   const pickedVariant = search.get('variant')

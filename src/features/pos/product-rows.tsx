@@ -36,8 +36,8 @@ function RowAction({ row, held, onAdd, onUpdateQuantity }: ActionProps) {
         disabled={row.stock === 0}
         onClick={() => onAdd(row)}
       >
-        <span className="hidden @2xl:inline">Add</span>
-        <span className="@2xl:hidden">Add to Cart</span>
+        {/* Short also on phones: a longer one would lie over the "−" that comes next, and a second press take the goods off again. */}
+        Add
       </Button>
     )
   }
