@@ -19,11 +19,14 @@ function rank(label: string, keywords: readonly string[], typed: string): number
   return searchWords(typed).every((word) => ` ${label}`.includes(` ${word}`)) ? 2 : 3
 }
 
+/** "Emulsion White — 2.5 L" is typed without its dash. */
+const asTyped = (text: string) => plainText(text).replaceAll(' — ', ' ')
+
 /** Options that a search has found, the likeliest first: Enter takes it, and "India" must not give an ocean territory. */
 export function likeliestFirst<T extends Findable>(found: readonly T[], search: string): readonly T[] {
-  const typedText = plainText(search.trim())
+  const typedText = asTyped(search.trim())
   return found
-    .map((option) => ({ option, place: rank(plainText(option.label), option.keywords ?? [], typedText) }))
+    .map((option) => ({ option, place: rank(asTyped(option.label), option.keywords ?? [], typedText) }))
     .sort((a, b) => a.place - b.place)
     .map(({ option }) => option)
 }

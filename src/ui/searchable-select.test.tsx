@@ -184,8 +184,11 @@ test.each([
   ['guinea', 'Guinea'],
   ['gui', 'Guinea-Bissau'],
   ['ocean', 'British Indian Ocean Territory'],
+  ['paint white 2', 'Paint White — 2 L'],
 ])('Enter after typing "%s" chooses %s', async (typed, chosen) => {
-  const countries = [
+  const labels = [
+    'Paint Broken White — 2 L',
+    'Paint White — 2 L',
     'British Indian Ocean Territory',
     'Equatorial Guinea',
     'Guinea-Bissau',
@@ -194,7 +197,7 @@ test.each([
   ]
   const change = vi.fn()
   await render(
-    <SearchableSelect options={countries.map((label) => ({ value: label, label }))} onChange={change} />,
+    <SearchableSelect options={labels.map((label) => ({ value: label, label }))} onChange={change} />,
   )
   await click('combobox', 'Select…')
   await type(typed)
