@@ -19,8 +19,8 @@ function rank(label: string, keywords: readonly string[], typed: string): number
   return searchWords(typed).every((word) => ` ${label}`.includes(` ${word}`)) ? 2 : 3
 }
 
-/** "Emulsion White — 2.5 L" is typed without its dash. */
-const asTyped = (text: string) => plainText(text).replaceAll(' — ', ' ')
+/** "Emulsion White — 2.5 L / Matt" is typed with other marks, or without. */
+const asTyped = (text: string) => plainText(text).replace(/ [—–/-] /g, ' ')
 
 /** Options that a search has found, the likeliest first: Enter takes it, and "India" must not give an ocean territory. */
 export function likeliestFirst<T extends Findable>(found: readonly T[], search: string): readonly T[] {

@@ -184,11 +184,11 @@ test.each([
   ['guinea', 'Guinea'],
   ['gui', 'Guinea-Bissau'],
   ['ocean', 'British Indian Ocean Territory'],
-  ['paint white 2', 'Paint White — 2 L'],
+  ['paint white 2 l matt', 'Paint White — 2 L / Matt'],
 ])('Enter after typing "%s" chooses %s', async (typed, chosen) => {
   const labels = [
-    'Paint Broken White — 2 L',
-    'Paint White — 2 L',
+    'Paint Broken White — 2 L / Matt',
+    'Paint White — 2 L / Matt',
     'British Indian Ocean Territory',
     'Equatorial Guinea',
     'Guinea-Bissau',
