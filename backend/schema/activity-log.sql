@@ -182,6 +182,7 @@ select app.audited('campaigns', 'name',
   fields := '{name,status,start_date,end_date,budget,discount_type,discount_value,applies_to,deleted_at}');
 select app.audited('pricing_rules', 'name',
   fields := '{name,rule_type,discount_value,is_active,applies_to,target_ids,start_date,end_date,deleted_at}');
+select app.audited('product_collections', 'name', fields := '{name,is_active,deleted_at}');
 select app.audited('customers', 'name', acts := 'update', fields := '{deleted_at}');
 select app.audited('store_closure_exceptions', 'exception_date');
 select app.audited('inventory_tracking', 'variant_id', acts := 'update', fields := '{stock,threshold}', only_when := 'app.is_direct()');

@@ -97,6 +97,7 @@ declare
   collection product_collections;
   were uuid[];
   members uuid[];
+  changes jsonb;
 begin
   perform app.require_to(p_store_id, 'change_product_collections');
   update product_collections set rules = case when rules ->> 'type' = 'auto'
@@ -119,6 +120,15 @@ begin
   if members <> were then
     perform app.emit(p_store_id, 'collection.updated', jsonb_build_object(
       'id', collection.id, 'name', collection.name, 'slug', collection.slug, 'product_ids', members));
+  end if;
+  -- Offers may apply to a collection, so whoever changes its goods changes prices.
+  changes := (
+    select jsonb_object_agg(change, app.brief(to_jsonb(names))) from (
+      select case when p.id = any (members) then 'added' else 'removed' end as change, string_agg(p.name, ', ' order by p.name) as names
+      from products p where p.id = any (members || were) and not (p.id = any (members) and p.id = any (were)) group by 1
+    ) changed);
+  if changes is not null then
+    perform app.note_activity(p_store_id, 'update', 'product_collections', collection.id::text, collection.name, changes);
   end if;
 end $$;
 select app.callable('set_collection_members');

@@ -78,6 +78,11 @@ test('picks override a rule in their order, and a refused save changes nothing',
   await pick([bowl, cup, apron]).throwOnError()
   await setOnline(true)
   expect((await newArrivals())?.members).toEqual([cup, apron, bowl])
+  const entries = await backend.database.query(
+    'select changed from audit_log where entity_id = $1 order by occurred_at',
+    [automatic?.id],
+  )
+  expect(entries).toEqual([{ changed: { added: 'Apron, Bowl 100%' } }, { changed: { added: 'Cup' } }])
 })
 
 test('the picker lists the opening picks first, and only to members', async () => {

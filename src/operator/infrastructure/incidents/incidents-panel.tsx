@@ -100,6 +100,7 @@ export function IncidentsPanel() {
       {incident.status !== 'resolved' && (
         <Button
           size="sm"
+          data-deliberate
           disabled={save.isPending || resolve.isPending}
           onClick={() => resolve.mutate(incident)}
         >
