@@ -103,6 +103,16 @@ test.each([1, 80])('an invoice and a receipt of %i lines print all of their text
   expect(receipt).toContain(`TOTAL PAID ${total}`)
 })
 
+test('a receipt of eight items is one page', async () => {
+  const paid = input(8)
+  const receipt = await generatePaymentReceiptPdf({
+    ...paid,
+    collection: { ...paid.collection, notes: 'Thanks!' },
+  })
+  expect((await getDocumentProxy(new Uint8Array(await receipt.arrayBuffer()))).numPages).toBe(1)
+  expect(await read(receipt)).toContain('TOTAL PAID')
+})
+
 test('an invoice tells the tax apart that its prices include, and names its rate', async () => {
   const text = await read(await generateInvoicePdf(input(1, { is_tax_included: true })))
   expect(text).toContain('Subtotal (excl. tax) $1,000.00 Tax $160.00')

@@ -4,7 +4,7 @@ import { type CurrencyDescriptor, DEFAULT_CURRENCY, formatMoney } from '@/founda
 import { serverNow } from '@/foundation/runtime/server-clock'
 import type { Collection } from '@/services/receivables/receivables-service'
 import { loadItemPictures, loadLogoImage } from '@/shared/pdf/document-images'
-import { grey, PageWriter } from '@/shared/pdf/page-writer'
+import { grey, type PageGeometry, PageWriter } from '@/shared/pdf/page-writer'
 import {
   type CustomerDetails,
   type DocumentLineItem,
@@ -147,10 +147,10 @@ async function drawTotals(out: PageWriter, input: PaymentReceiptInput, money: Mo
   out.down(25)
 }
 
-export async function generatePaymentReceiptPdf(input: PaymentReceiptInput): Promise<Blob> {
+async function drawReceipt(input: PaymentReceiptInput, geometry: PageGeometry): Promise<PageWriter> {
   const { collection, lineItems, storeDetails = {}, currency = DEFAULT_CURRENCY } = input
   const money: Money = (amount) => formatMoney(amount, currency)
-  const out = await PageWriter.create(DOCUMENT_PAGE)
+  const out = await PageWriter.create(geometry)
   await drawHeading(out, storeDetails)
   await drawDetails(out, input)
 
@@ -173,5 +173,22 @@ export async function generatePaymentReceiptPdf(input: PaymentReceiptInput): Pro
   if (storeDetails.website) {
     await out.text(storeDetails.website, { size: 8, color: rgb(0, 0.4, 0.8), align: 'centre' }, 58)
   }
-  return out.toBlob()
+  return out
+}
+
+/** The largest comes first. Any smaller, and nobody could read it. */
+const SCALES = [1, 0.9, 0.8, 0.7]
+
+/** One page that is drawn smaller if need be, or several where even that doesn't hold all items. */
+export async function generatePaymentReceiptPdf(input: PaymentReceiptInput): Promise<Blob> {
+  const { width, height = 0, top } = DOCUMENT_PAGE
+  for (const scale of SCALES) {
+    const out = await drawReceipt(input, { ...DOCUMENT_PAGE, height: (height - 2 * top) / scale + 2 * top })
+    if (out.pdf.getPageCount() > 1) continue
+    out.page.setSize(width, height)
+    out.page.scaleContent(scale, scale)
+    out.page.translateContent(CENTRE * (1 - scale), top * (1 - scale))
+    return out.toBlob()
+  }
+  return (await drawReceipt(input, DOCUMENT_PAGE)).toBlob()
 }
