@@ -175,10 +175,15 @@ create function app.plain_words(value text) returns text language sql immutable 
     '[!-/:-@\[-`{-~\s\u00a0“”„«»–—…•·]+', ' ', 'g'))
 $$;
 
+/** "2.5" is not 25: of two numbers, only "1,000" is written together. */
+create function app.joins(one text, next text) returns boolean language sql immutable as $$
+  select one !~ '\d$' or next !~ '^\d' or next ~ '^\d{3}$'
+$$;
+
 /** Neighbouring words written together, by which "teapot" finds a tea pot. */
 create function app.joined_words(words text) returns text language sql immutable as $$
-  select concat_ws(' ', regexp_replace(words, '(\S+) +(\S+)', '\1\2', 'g'),
-    regexp_replace(substring(words from ' +(.*)$'), '(\S+) +(\S+)', '\1\2', 'g'))
+  select coalesce(string_agg(list[n] || list[n + 1], ' '), '')
+  from string_to_array(words, ' ') list, generate_series(1, cardinality(list) - 1) n where app.joins(list[n], list[n + 1])
 $$;
 
 /** The word, and the word with each of its letters left out once. Double letters count as one. */
@@ -229,6 +234,7 @@ declare
 begin
   if words = '{}' then return null; end if;
   for joined in 0 .. cardinality(words) - 1 loop
+    continue when joined > 0 and not app.joins(words[joined], words[joined + 1]);
     one := case when joined = 0 then words
       else words[:joined - 1] || (words[joined] || words[joined + 1]) || words[joined + 2:] end;
     queries := array_append(queries, (
@@ -244,7 +250,8 @@ end $$;
 create function app.search_terms(search_text text, marks text default null) returns table (place bigint, term tsquery)
 language sql stable set search_path = public as $$
   select place, concat_ws(' | ', app.search_term(word, place = cardinality(words), true, marks),
-    app.search_term(words[place - 1] || word, false, false, marks), app.search_term(word || words[place + 1], false, false, marks))::tsquery
+    case when app.joins(words[place - 1], word) then app.search_term(words[place - 1] || word, false, false, marks) end,
+    case when app.joins(word, words[place + 1]) then app.search_term(word || words[place + 1], false, false, marks) end)::tsquery
   from app.typed_words(search_text) words, unnest(words) with ordinality w (word, place)
   where numnode(plainto_tsquery('english', word)) > 0
 $$;

@@ -61,6 +61,9 @@ test('a search finds words in any order and number, wherever a shopper may know 
   await add('Linen Shirt', ['LINEN'])
   await add('Thé Sencha', ['SENCHA'])
   await add('Thermos', ['FLASK'])
+  await add('Drill bit 1.5 mm', ['DRILL-1'])
+  await add('Drill bit 15 mm', ['DRILL-2'])
+  await add('Puzzle, 1,000 pieces', ['PUZZLE'])
   const searches: Record<string, string[]> = {
     kettle: ['SW-K', 'OIL-1'],
     mugs: ['MUG'],
@@ -84,6 +87,9 @@ test('a search finds words in any order and number, wherever a shopper may know 
     'mornign mug': ['MUG'],
     'mornin mag': ['MUG'],
     'the kettle': ['SW-K', 'OIL-1'],
+    'drill 1.5': ['DRILL-1'],
+    'drill 15mm': ['DRILL-2'],
+    'puzzle 1000': ['PUZZLE'],
     'tall mugs': ['MUG'],
     'crane saucer': ['MUG', 'SW-K'],
     // What has most of the words, and of those what is named by the last one.

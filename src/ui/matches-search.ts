@@ -3,14 +3,21 @@ export const plainText = (text: string) => text.normalize('NFD').replace(/\p{M}/
 
 const withoutHyphens = (text: string) => text.replace(/(\p{L})-(?=\p{L})/gu, '$1')
 
+/** "M3 x 10" is one size, and has nothing to do with other things of 10. */
+const withSizesJoined = (text: string) => text.replace(/(\d) ?[x×] ?(?=\d)/g, '$1x')
+
+/** The T-Shirt of 250 g as "tshirt" and "250g". */
+const writtenTogether = (text: string) =>
+  withSizesJoined(withoutHyphens(text)).replace(/(\d) (?=\p{L}{1,2}(?![\p{L}\p{N}]))/gu, '$1')
+
 /** Splits a search into its words. */
-export const searchWords = (search: string) => plainText(search).split(/\s+/).filter(Boolean)
+export const searchWords = (search: string) => withSizesJoined(plainText(search)).split(/\s+/).filter(Boolean)
 
 /** What a search is looked for in: "tshirt" finds a T-Shirt, too. */
 export function searchedText(texts: readonly (string | null | undefined)[]): string {
   const text = plainText(texts.filter(Boolean).join('\n'))
-  const unhyphenated = withoutHyphens(text)
-  return text === unhyphenated ? text : `${text}\n${unhyphenated}`
+  const joinedText = writtenTogether(text)
+  return text === joinedText ? text : `${text}\n${joinedText}`
 }
 
 /** Whether the texts contain every typed word, in any order and regardless of case and accents. */
@@ -24,9 +31,9 @@ export function matchesSearch(texts: readonly (string | null | undefined)[], sea
 /** The 2.5 of "2.5L" is one word, since "5l" means another tin. */
 const wordsOf = (name: string): string[] => name.match(/(?:\d[.,]\d|[\p{L}\p{N}])+/gu) ?? []
 
-/** Onions are called "onion", buttermilk isn't called "butter", nor 100m "10". */
+/** Onions are called "onion", buttermilk isn't called "butter", nor 100m or 10.5 "10". */
 const isCalled = (part: string, word: string) =>
-  part.startsWith(word) && part.length < word.length + 3 && !/^\d\d/.test(part.slice(word.length - 1))
+  part.startsWith(word) && part.length < word.length + 3 && !/^\d[\d.,]/.test(part.slice(word.length - 1))
 
 /**
  * Puts first what is named most like the search, whole words before beginnings. Enter takes the first, and the L of "lena l red" is
@@ -39,7 +46,7 @@ export function wholeWordsFirst<T>(found: readonly T[], nameOf: (one: T) => stri
     .map((one) => {
       const name = plainText(nameOf(one))
       const parts = wordsOf(name)
-      const allParts = [...parts, ...wordsOf(withoutHyphens(name))]
+      const allParts = [...parts, ...wordsOf(writtenTogether(name))]
       const likenessTo = (word: string) => {
         if (words[1] && allParts.includes(word)) return 2
         if (allParts.some((part) => isCalled(part, word))) return 1.2

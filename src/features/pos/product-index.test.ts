@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { TillProduct } from '@/services/products/till-products'
-import { indexOf } from './product-index'
+import { indexOf, searchProducts } from './product-index'
 
 const EAN = '4006381333948'
 const row = (variant_id: string, barcode: string | null, gtin: string | null) =>
@@ -15,4 +15,31 @@ test.each([
   ['both codes of one', [row('both', EAN, EAN)], [row('both', EAN, EAN)]],
 ])('a scanned code is %s', (_, products, found) => {
   expect(indexOf(products).byCode.get(EAN)).toEqual(found)
+})
+
+const GOODS = [
+  'Paint 2.5L',
+  'Paint 5 L',
+  'M3x5 screws (100)',
+  'M3×5.7 inserts',
+  'M3 x 10 screws (100)',
+  'M2.5x10 screws (100)',
+  'PETG red 1 kg',
+  'PETG red 250 g',
+  'Sweatshirt',
+  'T-Shirt',
+  'Tyre 205/55 R16',
+].map((name, at) => ({ variant_id: name, name, variant_name: 'Default', sku: `G-${at}` }) as TillProduct)
+
+test.each([
+  ['paint 5l', 'Paint 5 L'],
+  ['paint 2.5 l', 'Paint 2.5L'],
+  ['m3 x 10 screws', 'M3 x 10 screws (100)'],
+  ['m3 x 5', 'M3x5 screws (100)'],
+  ['m3x5.7', 'M3×5.7 inserts'],
+  ['petg 250g', 'PETG red 250 g'],
+  ['tshirt', 'T-Shirt'],
+  ['205 55 16', 'Tyre 205/55 R16'],
+])('"%s" and Enter takes %s', (search, name) => {
+  expect(searchProducts(GOODS, search)[0]?.variant_id).toBe(name)
 })
