@@ -1,12 +1,13 @@
 /** Text without case and accents, as searches compare it. */
 export const plainText = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()
 
-const withoutHyphens = (text: string) => text.replace(/(\p{L})-(?=\p{L})/gu, '$1')
+/** Not those between two numbers, which are a range or the parts of a code. */
+const withoutHyphens = (text: string) => text.replace(/(\p{L})-(?=[\p{L}\d])|(\d)-(?=\p{L})/gu, '$1$2')
 
 /** "M3 x 10" is one size, and has nothing to do with other things of 10. */
 const withSizesJoined = (text: string) => text.replace(/(\d) ?[x×] ?(?=\d)/g, '$1x')
 
-/** The T-Shirt of 250 g as "tshirt" and "250g". */
+/** A T-Shirt as "tshirt", a TN-2410 as "tn2410" and 250 g as "250g". */
 const writtenTogether = (text: string) =>
   withSizesJoined(withoutHyphens(text)).replace(/(\d) (?=\p{L}{1,2}(?![\p{L}\p{N}]))/gu, '$1')
 

@@ -26,6 +26,8 @@ const GOODS = [
   'M2.5x10 screws (100)',
   'PETG red 1 kg',
   'PETG red 250 g',
+  'Toner TN-2410 black',
+  'Ink CL-521 black',
   'Sweatshirt',
   'T-Shirt',
   'Tyre 205/55 R16',
@@ -38,6 +40,8 @@ test.each([
   ['m3 x 5', 'M3x5 screws (100)'],
   ['m3x5.7', 'M3×5.7 inserts'],
   ['petg 250g', 'PETG red 250 g'],
+  ['tn2410', 'Toner TN-2410 black'],
+  ['black cl521', 'Ink CL-521 black'],
   ['tshirt', 'T-Shirt'],
   ['205 55 16', 'Tyre 205/55 R16'],
 ])('"%s" and Enter takes %s', (search, name) => {

@@ -7,11 +7,11 @@ export function revaluedStockNote(loss: number | undefined, formatPrice: (amount
     loss < 0
       ? [
           'raised',
-          'a cost price had only been mistyped or came with a later invoice, or new goods were taken for some that had been missing',
+          'a cost price had only been mistyped or came with a later invoice or price list, or new goods were taken for some that had been missing',
           'income',
           'Inventory Adjustments',
           'Owners Capital',
-          '',
+          ' What other counts lowered, such as for opened packs, is already taken off.',
         ]
       : [
           'lowered',

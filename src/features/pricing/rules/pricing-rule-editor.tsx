@@ -42,7 +42,7 @@ function reachOf({ rule, product, selection }: EditorSubject) {
     'It changes online prices only: the till charges the price in the inventory. Lower that one too, and online shoppers get both reductions.'
   if (selection) return `Applying to: ${formatCount(selection.length, 'selected product')}. ${till}`
   if (rule || product) return till
-  return `Applying to: all products. To discount only some, choose them under Products first. ${till}`
+  return `Applying to: all products. To discount only some, choose them under Product Overrides first. ${till}`
 }
 
 interface PricingRuleEditorProps {

@@ -280,6 +280,15 @@ describe('finding columns', () => {
     expect(mappings.flatMap((one) => (one.candidates ? one.targetField : []))).toEqual(open)
   })
 
+  test.each([
+    ['Geteld', ['5', '7', '', '9', '3'], 1],
+    ['Doos', ['6', '6', '6', '9', '1'], 0],
+  ])('numbers that are mostly those of the stock, as in "%s", may be a count', (header, counts, open) => {
+    const rows = ['5', '7', '12', '9', '4'].map((stock, row) => [stock, counts[row] ?? ''])
+    const mappings = buildInitialMappings(file(['Stock Quantity', header], ...rows), [])
+    expect(fieldsLeftOpen(mappings)).toHaveLength(open)
+  })
+
   test('what is left open is named until a column is chosen', () => {
     const count = file(['SKU', 'Shop stock', 'Store stock', 'Price', 'RRP'], ['A', '5', '6', '8', '9'])
     const mappings = buildInitialMappings(count, [])

@@ -219,11 +219,20 @@ const MOVEMENT =
 const RECOUNT =
   /^ (((stock|inventory|year end|our) (count|counted)|count|counted|found|recount|stock ?(take|taking)|on( the)? shelf|actual|(actual|real|new) (stock|qty|quantity|count))( \d+| (jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*)*|stock(( \d+){2,3}|( \d+)? (jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*( \d+)*)) $/
 const RECOUNT_ABROAD =
-  /^ (inventur|zahlung|zahlmenge|zahlbestand|gezahlt|inventaire|(qte|quantite|stock) (comptee?|inventoriee?|reelle?|physique))( (vom|am|du|au|\d+))* $/
+  /^ (inventur|zahlung|zahlmenge|zahlbestand|gezahlt|inventaire|(qte|quantite|stock) (comptee?|inventoriee?|reel(le)?|physique))( (vom|am|du|au|\d+))* $/
 
 /** "Compté" is a count, but a "Compte" the account that sales are booked on. */
 const isRecount = (header: string) =>
   [RECOUNT, RECOUNT_ABROAD].some((names) => names.test(headerWords(header))) || plain(header) === 'compté'
+
+/** Numbers that are mostly the booked ones, and few by chance: what was counted, whatever the store calls it. */
+function agreesMostly(rows: ImportFile['rows'], booked: number, other: number): boolean {
+  const pairs = rows
+    .map((cells) => [cells[booked]?.trim(), cells[other]?.trim()])
+    .filter(([, count]) => count)
+  const equal = pairs.filter(([stock, count]) => stock === count)
+  return equal.length >= pairs.length / 2 && new Set(equal.map(([stock]) => stock)).size > 2
+}
 
 /** The stock in a list kept by hand, and what a pack holds in others. */
 const PIECES = /^ (no of )?(pc|piece) $/
@@ -352,16 +361,17 @@ function rivalsOf(
   const isQuantity = field === 'stock' && !isGuess && QUANTITY.test(headerWords(header))
   const isBooked = field === 'stock' && !/ (counted|physical) /.test(headerWords(header))
   if (!(isGuess || isBooked) || !NUMBER_FIELDS.has(field)) return []
-  const isMeant = (other: string) =>
+  const own = headers.indexOf(header)
+  const isMeant = (other: string, column: number) =>
     (isBooked && isRecount(other)) ||
+    (isBooked && !EXACT_NAMES.has(headerWords(other)) && agreesMostly(rows, own, column)) ||
     (isQuantity && EXACT_NAMES.get(headerWords(other))?.has(field)) ||
     (isGuess && COLUMN_NAMES[field].some((name) => name.length > 2 && resembles(field, other, name)))
-  const own = headers.indexOf(header)
   return headers.filter(
     (other, column) =>
       samples[column]?.length &&
       holds(field, other, samples[column]) &&
-      isMeant(other) &&
+      isMeant(other, column) &&
       rows.some((cells) => cells[column]?.trim() !== cells[own]?.trim()),
   )
 }
