@@ -106,7 +106,7 @@ export function RecordPaymentModal({ collection, onClose }: { collection: Collec
       form={form}
       title="Record Payment for Collection"
       description={`Check it first: a payment can’t be changed once it is recorded.${isSale ? ' If the till has sold this already, don’t record it again: download the invoice, then delete it.' : ''}`}
-      submitLabel="Record Payment"
+      submitLabel={isSale ? `Record Payment of ${formatPrice(balance)}` : 'Record Payment'}
       sentByButton
       onClose={onClose}
     >

@@ -101,7 +101,7 @@ function CheckoutScreen({ cartItems, storeDetails, checkoutKey }: CheckoutHandOf
     // A reloaded page has a payment without knowing what became of its sale. Cash is only held while that is so.
     const isUnanswered = error?.isUnanswered || (paid && (!error || paid.details.provider === 'cash'))
     const refundNote = isUnanswered
-      ? 'The sale may have been recorded. Look for it in the sales history before you refund the customer.'
+      ? 'The sale may have been recorded. Look for it in the sales history before you refund the customer or sell these goods again.'
       : 'The payment is kept under Unclaimed payments in the transaction history, until a sale uses it or you give it back.'
     const isSure =
       !isFixed ||

@@ -27,6 +27,23 @@ function nameByAttributes(file: Table, ownFields: ReadonlySet<string>): Table {
   return withColumn(file, 'Variant Name', (cells) => textsIn(cells, attributes).join(' / '))
 }
 
+/** The column that the merchant chose for the sizes may leave them alike: that of a cable's diameter does, without the colour. */
+function joinToChosen(file: Table, ownFields: ReadonlySet<string>): Table {
+  const { headers, rows, sizeHeader = '' } = file
+  const chosen = headers.indexOf(sizeHeader)
+  const group = columnsOf(headers, 'product group')?.['product group']
+  const others = attributeColumns(file, ownFields).filter(
+    (column) => column !== chosen && !VARIANT_NAMES.includes(headers[column]?.toLowerCase() ?? ''),
+  )
+  if (chosen < 0 || group === undefined || others.length === 0) return file
+  const sizeCount = (...columns: number[]) =>
+    new Set(rows.map((cells) => [group, ...columns].map((column) => cells[column]?.trim()).join('\n'))).size
+  if (sizeCount(chosen) === sizeCount(chosen, ...others)) return file
+  const joined = [chosen, ...others]
+  const name = joined.map((column) => headers[column]).join(' / ')
+  return withColumn(file, name, (cells) => textsIn(cells, joined).join(' / '))
+}
+
 /** Sizes name a parent that has no SKU by its id: "id:12". */
 function nameParents(file: Table): Table {
   const at = columnsOf(file.headers, 'id', 'sku', 'parent')
@@ -322,4 +339,5 @@ export const completeExport = <File extends Table>(
     (table) => groupByName(table, ownFields),
     (table) => nameByAttributes(table, ownFields),
     joinOptions,
+    (table) => joinToChosen(table, ownFields),
   )

@@ -676,7 +676,15 @@ export function chooseColumn(
       [header, file.nameHeader].includes(mapping.sourceField || proposal.sourceField)
     return isOfNames || isOpen(mapping) ? proposal : mapping
   })
-  return { file: grouped, mappings: changeMapping(completed, target, header, grouped) }
+  const chosen = changeMapping(completed, target, header, grouped)
+  const { sizeHeader } = grouped
+  const joined = grouped.headers.find(
+    (one) => one.startsWith(`${sizeHeader} / `) && !read.headers.includes(one),
+  )
+  return {
+    file: grouped,
+    mappings: sizeHeader ? changeMapping(chosen, 'variant_name', joined ?? sizeHeader, grouped) : chosen,
+  }
 }
 
 const currenciesIn = (texts: readonly string[]) => texts.flatMap((text) => currencyNamedIn(text) ?? [])

@@ -493,6 +493,26 @@ test('sizes are grouped by the columns that the merchant chooses for their names
   expect(choose('variant_name', '')).toEqual([undefined, undefined, undefined])
 })
 
+test('sizes keep what else tells them apart than the column that the merchant chooses', () => {
+  const lines = [
+    'SKU,Product,Description,Diameter,Colour,Price',
+    'C-1,1001,Conduit,20mm,Black,1',
+    'C-2,1002,Conduit,20mm,White,1',
+    'C-3,1003,Conduit,25mm,White,1',
+  ]
+  const read: ImportFile = { ...parseCsvText(lines.join('\n')), filename: '' }
+  let now = { file: completeExport(read), mappings: buildInitialMappings(completeExport(read), []) }
+  const sizesWith = (...choice: Parameters<typeof chooseColumn>[3]) => {
+    now = chooseColumn(now.file, read, now.mappings, choice, [])
+    const size = now.mappings.find(({ targetField }) => targetField === 'variant_name')?.sourceField ?? ''
+    return now.file.rows.map((cells) => cells[now.file.headers.indexOf(size)])
+  }
+  sizesWith('name', 'Description')
+  expect(sizesWith('variant_name', 'Diameter')).toEqual(['20mm / Black', '20mm / White', '25mm / White'])
+  expect(sizesWith('name', 'Product')).toEqual(['20mm', '20mm', '25mm'])
+  expect(sizesWith('name', 'Description')).toEqual(['20mm / Black', '20mm / White', '25mm / White'])
+})
+
 test('a size in centimetres is no variant', () => {
   const { mappings, warnings } = open([
     'Parent,Name,Size,SKU,Category,Price,Cost,Stock',
