@@ -91,7 +91,7 @@ test('an invoice with product lines is mailed and paid', async ({ page }) => {
   // How it was paid comes after the amount, and can't be changed later.
   await page.getByLabel('Payment Amount').press('Enter')
   await page.getByLabel('Transaction Reference').fill('FT77')
-  await press(page, 'Record Payment')
+  await page.getByRole('button', { name: /^Record Payment of \D*[\d,.]+$/ }).click()
   await expect(page.getByText('100% paid')).toBeVisible()
   await press(page, 'Delete Collection')
   await expect(page.getByRole('alertdialog')).toContainText('under Returns instead')
