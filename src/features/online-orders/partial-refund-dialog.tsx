@@ -6,7 +6,11 @@ import { newId } from '@/foundation/runtime/new-id'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { sumOf } from '@/services/checkout/till-payments'
-import { type OnlineOrder, OnlineOrdersService } from '@/services/online-orders/online-orders-service'
+import {
+  type OnlineOrder,
+  OnlineOrdersService,
+  orderReturnsQuery,
+} from '@/services/online-orders/online-orders-service'
 import { refundsQuery } from '@/services/payments/refunds-service'
 import { MoneyField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
@@ -28,6 +32,10 @@ export function PartialRefundDialog({ order, onClose, onRefunded }: PartialRefun
   const [refundId] = useState(newId)
   const refunds = useQuery(refundsQuery(useStoreId(), { online_order_id: order.id }))
   const refunded = refunds.data && sumOf(refunds.data)
+  const { data: returns = [], isPending } = useQuery(orderReturnsQuery(order))
+  const settledNote =
+    returns.length > 0 &&
+    ` What came back with ${returns.map(({ return_number }) => return_number).join(', ')} is settled there: don’t refund it here as well.`
   const refund = useStoreMutation({
     mutationFn: (storeId, amount: number) =>
       OnlineOrdersService.refundInPart(storeId, order.id, refundId, amount, refunded),
@@ -45,9 +53,9 @@ export function PartialRefundDialog({ order, onClose, onRefunded }: PartialRefun
       size="sm"
       form={form}
       title={`Refund part of ${order.order_number}`}
-      description={`The order came to ${formatPrice(order.total_amount)}${refunded ? `, and ${formatPrice(refunded)} of it is refunded already` : ''}. The amount counts for goods before delivery, and is booked with their tax. To refund all that is left, choose "Refunded" instead.${platformRefundNote(order)}${order.marketplace_order_group_id ? ' Check the amount: this cannot be undone.' : ''}`}
+      description={`The order came to ${formatPrice(order.total_amount)}${refunded ? `, and ${formatPrice(refunded)} of it is refunded already` : ''}.${settledNote || ''} The amount counts for goods before delivery, and is booked with their tax. To refund all that is left, choose "Refunded" instead.${platformRefundNote(order)}${order.marketplace_order_group_id ? ' Check the amount: this cannot be undone.' : ''}`}
       submitLabel="Refund"
-      submitDisabled={refunds.isPending}
+      submitDisabled={refunds.isPending || isPending}
       onClose={onClose}
     >
       <MoneyField

@@ -32,10 +32,13 @@ export function returnQuestion(
       confirmLabel: 'Process return',
     }
   }
+  const earlierRefund =
+    refunded_before > 0 &&
+    `${formatPrice(refunded_before)} of the order was refunded earlier, without a return: if that was for these items, cancel and reject them.`
   if (type === 'store_credit') {
     return {
       title: `Issue ${formatPrice(amount)} of store credit?`,
-      message: `The customer gets a balance instead of money. For the till to take it, put it on a gift card under Store credit afterwards.${timing}`,
+      message: `The customer gets a balance instead of money. For the till to take it, put it on a gift card under Store credit afterwards.${timing}${earlierRefund ? ` ${earlierRefund}` : ''}`,
       confirmLabel: 'Issue store credit',
     }
   }
@@ -58,8 +61,7 @@ export function returnQuestion(
           ? `${gift} goes back onto gift card ${gift_card_code}.`
           : `${gift} goes onto a new gift card, as the one that paid it can't be used any more.`),
     timing.trim(),
-    refunded_before > 0 &&
-      `${formatPrice(refunded_before)} of the order was refunded earlier, without a return: if that was for these items, cancel and reject them.`,
+    earlierRefund,
     !is_posted && 'Returns automation is off, so stock and books stay as they are.',
   ]
   return {

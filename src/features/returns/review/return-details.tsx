@@ -156,6 +156,11 @@ export function ReturnDetails({ record, details, onExchanged }: ReturnDetailsPro
       ) : (
         <OfferBanner record={record} />
       )}
+      {isUnsettled && order?.payment_status === 'partially_refunded' && (
+        <Notice tone="warning">
+          Part of the order was refunded earlier, without a return. If that was for these items, reject them.
+        </Notice>
+      )}
       {isUnsettled && record.return_type === 'exchange' && totals.shelfValue > 0 && (
         <Section title="Set up exchange (even swap)" hint={isOnline && ONCE_BACK}>
           <ExchangeSetup
