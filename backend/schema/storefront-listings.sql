@@ -186,6 +186,11 @@ create function app.joined_words(words text) returns text language sql immutable
   from string_to_array(words, ' ') list, generate_series(1, cardinality(list) - 1) n where app.joins(list[n], list[n + 1])
 $$;
 
+/** The 25 and 300 of "25mm 300m", which are also typed without the unit. */
+create function app.bare_numbers(words text) returns text language sql immutable as $$
+  select coalesce(string_agg(number[1], ' '), '') from regexp_matches(words, '\m(\d+)[^\d\s]{1,3}\M', 'g') number
+$$;
+
 /** The word, and the word with each of its letters left out once. Double letters count as one. */
 create function app.spellings_of(word text) returns text[] language sql immutable as $$
   select array_agg(distinct left(one, n) || substr(one, n + 2))
@@ -364,13 +369,13 @@ create function app.index_words(products uuid[]) returns void language plpgsql s
 begin
   insert into app.listing_words as w (product_id, names, words, listed, stocked, featured, since)
   select product_id, names, strip(names)
-    || strip(to_tsvector('simple', skus)) || strip(to_tsvector('english', coalesce(sizes, '')))
+    || strip(to_tsvector('simple', skus)) || strip(to_tsvector('english', concat_ws(' ', sizes, app.bare_numbers(sizes))))
     -- Of long descriptions, the beginning.
     || strip(to_tsvector('english', app.plain_words(concat_ws(' ', left(online_description, 2000), left(description, 2000))))),
     listed, stocked, featured, since
   from (
     select p.id as product_id, p.online_description, p.description,
-      setweight(to_tsvector('english', own) || to_tsvector('simple', own || ' ' || app.joined_words(own)), 'A')
+      setweight(to_tsvector('english', own) || to_tsvector('simple', concat_ws(' ', own, app.joined_words(own), app.bare_numbers(own))), 'A')
         || setweight(to_tsvector('english', others) || to_tsvector('simple', others), 'C') as names,
       variants.skus, variants.names as sizes, l.*
     from products p join stores s on s.id = p.store_id left join categories c on c.id = p.category_id,

@@ -64,6 +64,8 @@ test('a search finds words in any order and number, wherever a shopper may know 
   await add('Drill bit 1.5 mm', ['DRILL-1'])
   await add('Drill bit 15 mm', ['DRILL-2'])
   await add('Puzzle, 1,000 pieces', ['PUZZLE'])
+  await add('Line 0.25mm 300m', ['LINE'])
+  await add('Line 0.30mm 300m', ['LINE-30'])
   const searches: Record<string, string[]> = {
     kettle: ['SW-K', 'OIL-1'],
     mugs: ['MUG'],
@@ -89,6 +91,7 @@ test('a search finds words in any order and number, wherever a shopper may know 
     'the kettle': ['SW-K', 'OIL-1'],
     'drill 1.5': ['DRILL-1'],
     'drill 15mm': ['DRILL-2'],
+    '0.25 line': ['LINE'],
     'puzzle 1000': ['PUZZLE'],
     'tall mugs': ['MUG'],
     'crane saucer': ['MUG', 'SW-K'],

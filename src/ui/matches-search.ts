@@ -38,14 +38,14 @@ const isCalled = (part: string, word: string) =>
 
 /**
  * Puts first what is named most like the search, whole words before beginnings. Enter takes the first, and the L of "lena l red" is
- * a part of "Lena" in every size. Of equals, what is called so and nothing else but for a size comes first: "Latte" before
- * "Decaf Latte".
+ * a part of "Lena" in every size. Of equals, what is called so and little else but for a size comes first: "Latte" before "Decaf
+ * Latte", and red onions before crisps with cheese and onion.
  */
 export function wholeWordsFirst<T>(found: readonly T[], nameOf: (one: T) => string, search: string): T[] {
   const words = searchWords(withoutHyphens(search))
   return found
     .map((one) => {
-      const name = plainText(nameOf(one))
+      const name = withSizesJoined(plainText(nameOf(one)))
       const parts = wordsOf(name)
       const allParts = [...parts, ...wordsOf(writtenTogether(name))]
       const likenessTo = (word: string) => {
@@ -53,10 +53,11 @@ export function wholeWordsFirst<T>(found: readonly T[], nameOf: (one: T) => stri
         if (allParts.some((part) => isCalled(part, word))) return 1.2
         return Number(allParts.some((part) => part.startsWith(word)))
       }
-      const isWholeName = parts.every(
-        (part) => /\d|^.{0,2}$/.test(part) || words.some((word) => isCalled(part, word)),
+      const others = parts.filter(
+        (part) => !/\d|^.{0,2}$/.test(part) && !words.some((word) => isCalled(part, word)),
       )
-      return { one, likeness: words.reduce((sum, word) => sum + likenessTo(word), isWholeName ? 0.5 : 0) }
+      const ownLikeness = others.length === 0 ? 0.5 : -others.length / 100
+      return { one, likeness: words.reduce((sum, word) => sum + likenessTo(word), ownLikeness) }
     })
     .sort((a, b) => b.likeness - a.likeness)
     .map(({ one }) => one)

@@ -13,9 +13,11 @@ function inPlainDigits(text: string): string {
  */
 export function parseMoney(text: string, digits: number): number | null {
   const bare = inPlainDigits(text)
-    .replace(/^\s*[A-Z]{3}\b|\b[A-Z]{3}\s*$|\p{Sc}|\s/gu, '')
+    .replace(/^\s*[A-Z]{3}\b|\b[A-Z]{3}\s*$|\p{Sc}/gu, '')
+    // Blanks part thousands, or two numbers.
+    .replace(/(\d)['’\s](?=\d{3}(?!\d))/g, '$1')
+    .replace(/(^|\D)\s+|\s+$/g, '$1')
     .replace(/^[−–]/, '-')
-    .replace(/(\d)['’](?=\d{3}(?!\d))/g, '$1')
   const parts = /^(-?)([\d.,]*\d[\d.,]*)$/.exec(bare)
   if (!parts) return null
   const [, sign = '', amount = ''] = parts

@@ -4,10 +4,19 @@ import type { InputProps } from '@/ui/input'
 /** Less than a digit: a hand that clicks may move by so much. */
 const SLIP_PX = 5
 
-type Handlers = Pick<InputProps, 'onFocus' | 'onMouseDown' | 'onMouseUp' | 'onInput'>
+type Handlers = Pick<InputProps, 'onFocus' | 'onMouseDown' | 'onMouseUp' | 'onInput' | 'onPaste'>
 
-/** Marks a number that gets the focus. Whoever goes there means another one: a 3 typed beside "1" would be 13. */
-export function useMarkedNumber({ onFocus, onMouseDown, onMouseUp, onInput }: Handlers): Required<Handlers> {
+/**
+ * Marks a number that gets the focus. Whoever goes there means another one: a 3 typed beside "1" would be 13. Several cells that
+ * are pasted from a spreadsheet stay apart: browsers put blanks between them, as between thousands.
+ */
+export function useMarkedNumber({
+  onFocus,
+  onMouseDown,
+  onMouseUp,
+  onInput,
+  onPaste,
+}: Handlers): Required<Handlers> {
   /** Neither clicked nor typed in since it got the focus. */
   const isUntouched = useRef(false)
   const pressedAt = useRef(0)
@@ -42,6 +51,16 @@ export function useMarkedNumber({ onFocus, onMouseDown, onMouseUp, onInput }: Ha
     onInput(event) {
       onInput?.(event)
       isUntouched.current = false
+    },
+    onPaste(event) {
+      onPaste?.(event)
+      const cells = event.clipboardData
+        .getData('text')
+        .trim()
+        .split(/[\t\r\n]+/)
+      if (cells.length < 2 || !/^(numeric|decimal)$/.test(event.currentTarget.inputMode)) return
+      event.preventDefault()
+      document.execCommand('insertText', false, cells.join('; '))
     },
   }
 }
