@@ -211,3 +211,18 @@ test('a number that the mouse is drawn over stays in its box', async ({ page }) 
     await cost.focus()
   }
 })
+
+test('a column that is pasted into one box is no number of millions', async ({ page }) => {
+  const store = await openTill()
+  await shelve(store, [{ name: 'Jar', price: 100 }])
+  await signIn(page, store, '/inventory/bulk-edit')
+  const price = page.getByLabel('Price of Jar')
+  await price.click()
+  await price.evaluate((field) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/plain', '205\r\n215\r\n225\r\n')
+    field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  })
+  await expect(price).toHaveValue('205; 215; 225')
+  await expect(price).toHaveAttribute('aria-invalid', 'true')
+})
