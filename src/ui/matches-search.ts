@@ -54,7 +54,7 @@ export function wholeWordsFirst<T>(found: readonly T[], nameOf: (one: T) => stri
         return Number(allParts.some((part) => part.startsWith(word)))
       }
       const others = parts.filter(
-        (part) => !/\d|^.{0,2}$/.test(part) && !words.some((word) => isCalled(part, word)),
+        (part) => !/\d|^(the|.{0,2})$/.test(part) && !words.some((word) => isCalled(part, word)),
       )
       const ownLikeness = others.length === 0 ? 0.5 : -others.length / 100
       return { one, likeness: words.reduce((sum, word) => sum + likenessTo(word), ownLikeness) }

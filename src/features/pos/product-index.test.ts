@@ -34,10 +34,23 @@ const GOODS = [
   'Red Onions',
   'Barbless hook size 10',
   'Hook size 10',
+  'Financial Times',
+  'The Times',
+  'Coffee Large',
+  '7UP',
   'Sweatshirt',
   'T-Shirt',
   'Tyre 205/55 R16',
-].map((name, at) => ({ variant_id: name, name, variant_name: 'Default', sku: `G-${at}` }) as TillProduct)
+].map(
+  (name, at) =>
+    ({
+      variant_id: name,
+      name,
+      variant_name: 'Default',
+      sku: `G-${at + 1000}`,
+      barcode: '5012345678900',
+    }) as TillProduct,
+)
 
 test.each([
   ['paint 5l', 'Paint 5 L'],
@@ -52,6 +65,10 @@ test.each([
   ['black cl521', 'Ink CL-521 black'],
   ['onion', 'Red Onions'],
   ['hook 10', 'Hook size 10'],
+  ['times', 'The Times'],
+  ['7 up', '7UP'],
+  ['2 coffee', undefined],
+  ['coffee 2', undefined],
   ['tshirt', 'T-Shirt'],
   ['205 55 16', 'Tyre 205/55 R16'],
 ])('"%s" and Enter takes %s', (search, name) => {

@@ -52,6 +52,15 @@ const holdsNumbers = (row: TillProduct, numbers: string[]) =>
     .includes(numbers.join(''))
 
 /**
+ * Whether a number of one or two digits stands in the row, and not just in its barcode. Cashiers type "2 coffee" for two of them:
+ * that finds nothing, instead of selling one.
+ */
+const holdsNumber = (row: TillProduct, number: string, isBegun: boolean) =>
+  isBegun
+    ? new RegExp(`(^|\\D)${number}`).test(`${fullName(row)} ${row.sku}`)
+    : new RegExp(`(^|\\D)${number}(?!\\d)`).test(fullName(row))
+
+/**
  * The rows that hold every word of the search, in the catalogue's order; all of them for an empty one. Those that are named like it
  * come first, since Enter takes the first: "cola" is no chocolate, and the 2 of "sugar 2" its size, not a part of most codes.
  */
@@ -59,10 +68,12 @@ export function searchProducts(products: readonly TillProduct[], search: string)
   const words = searchWords(search)
   if (!words.length) return products
   const areNumbers = words.length > 1 && /^[\d\s]+$/.test(search)
-  const matches = products.filter((row) => {
-    const text = searchText(row)
-    return words.every((word) => text.includes(word)) && (!areNumbers || holdsNumbers(row, words))
-  })
+  const isFound = (row: TillProduct, word: string, at: number) =>
+    searchText(row).includes(word) &&
+    (areNumbers || !words[1] || !/^\d\d?$/.test(word) || holdsNumber(row, word, at === words.length - 1))
+  const matches = products.filter(
+    (row) => words.every((word, at) => isFound(row, word, at)) && (!areNumbers || holdsNumbers(row, words)),
+  )
   // After a letter or two there is nothing to put first yet.
   if (matches.length > 999) return matches
   return [...new Set([...findBySku(matches, search.trim()), ...wholeWordsFirst(matches, fullName, search)])]

@@ -236,9 +236,8 @@ function validateRowForImport(row: Checked): string | null {
   if (!existing && isTotal(record.sku)) return 'This line has the sums of the list, and is no product'
   // No column and no answer was chosen for these.
   const isWithoutDetails = !isContinued && (record.name === undefined || record.category_id === undefined)
-  if (!existing && record.sku && (isWithoutDetails || record.stock === undefined)) {
-    return row.isShared ? SHARED_CODE : NOT_SOLD
-  }
+  if (!existing && row.isShared) return SHARED_CODE
+  if (!existing && record.sku && (isWithoutDetails || record.stock === undefined)) return NOT_SOLD
   const counts = (field: ImportTarget) => !existing || changedFields.includes(field)
   const missingNames: string[] = []
   if (!existing && !isContinued && !record.name) missingNames.push('name')

@@ -1251,7 +1251,10 @@ Fuse,,Bakery,9,1,${price},
     const { previewed } = await imported(
       [own, shared].map((code) => ({ 'Product Name': 'New', SKU: code, Barcode: code, 'Stock Quantity': 3 })),
     )
-    expect(previewed.map(({ existing }) => existing?.sku)).toEqual(['A', undefined])
+    expect(previewed.map(({ existing, problem }) => existing?.sku ?? problem)).toEqual([
+      'A',
+      expect.stringContaining('Several of your products have this code'),
+    ])
     // A supplier has names of its own, and a spreadsheet has dropped a zero.
     await service.runImport(await imported([{ SKU: 'D', Barcode: '0745110120018' }]))
     // The store's first list called its barcodes EAN.
