@@ -26,3 +26,17 @@ test('a device whose clock is wrong takes the day from the server, until it is s
   await fetchFromServer('/rest/v1/products-from-the-cache')
   expect(todayIsoDate()).toBe('2026-12-29')
 })
+
+test('the next page begins with the day that the server had', async () => {
+  const stored = new Map<string, string>()
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, value: string) => stored.set(key, value),
+  })
+  vi.setSystemTime('2025-01-01T12:00:00Z')
+  date = 'Mon, 28 Dec 2026 12:00:00 GMT'
+  await fetchFromServer('/rest/v1/rpc/sell', { method: 'POST' })
+  vi.resetModules()
+  const { serverNow } = await import('@/foundation/runtime/server-clock')
+  expect(new Date(serverNow()).toISOString()).toBe('2026-12-28T12:00:00.000Z')
+})

@@ -1,7 +1,26 @@
+import { namespacedKey, storageNamespace } from '@/foundation/runtime/local-storage'
+
 /** Smaller differences may be the network's. */
 const TOLERATED_MS = 60_000
 
-let difference = 0
+const KEY = namespacedKey(storageNamespace(), 'clock_difference')
+
+/** The one found last: the first page asks for today's sales before the server has answered anything. */
+function differenceBefore(): number {
+  try {
+    return Number(localStorage.getItem(KEY)) || 0
+  } catch {
+    return 0
+  }
+}
+
+let difference = differenceBefore()
+
+function keepDifference(found: number): void {
+  try {
+    localStorage.setItem(KEY, String(found))
+  } catch {}
+}
 
 /** The present as the server has it: the clock of a till may be hours or a year off. */
 export const serverNow = (): number => Date.now() + difference
@@ -11,5 +30,8 @@ export function compareClocks({ headers }: Response, method = 'GET'): void {
   const servedAt = Date.parse(headers.get('date') ?? '')
   if (method !== 'POST' || Number.isNaN(servedAt)) return
   const found = servedAt - Date.now()
-  difference = Math.abs(found) < TOLERATED_MS ? 0 : found
+  const isWrong = Math.abs(found) >= TOLERATED_MS
+  // It is found anew with each answer, and a little different.
+  if (Math.abs(found - difference) >= TOLERATED_MS) keepDifference(isWrong ? found : 0)
+  difference = isWrong ? found : 0
 }

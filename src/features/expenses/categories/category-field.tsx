@@ -20,7 +20,7 @@ const OVERHEADS = [
   'marketing|advert\\w*|promot\\w+|insurance|bank|fees?|charges|interest|professional|account\\w*|legal|consult\\w+|travel|transport\\w*',
   'fuel|petrol|taxis?|wi-?fi|parking|repairs|maintenance|handling|delivery|shipping|couriers?|postage|displays|software|website|hosting|subscriptions?',
   SALES_TAX,
-  'licen[cs]\\w+|permits?|training|depreciation|loans?|payable|drawings|owners?|refunds?|discounts?|donations?',
+  'licen[cs]\\w+|permits?|training|depreciation|loans?|payable|drawings|owners?|pay|ourselves|myself|refunds?|discounts?|donations?',
 ].join('|')
 const GOODS = new RegExp(
   `goods|inventory|stock|supplier|material|ingredient|^(?!.*\\b(${OVERHEADS})\\b)(?!(equipment & tools|power|water|phone|gas|cleaning|security|personal|private)( bills?| use| expenses?)?$).`,
@@ -78,7 +78,7 @@ const HINTS: [categories: RegExp, hint: ReactNode][] = [
     </>,
   ],
   [
-    /misc|salary|wage|\b(owners?|drawings)\b|^(personal|private)( use| expenses?)?$/i,
+    /misc|salary|wage|\b(owners?|drawings|pay|ourselves|myself)\b|^(personal|private)( use| expenses?)?$/i,
     <>
       <strong>What owners take</strong> for themselves is no cost of the store, unless a company employs them.
       Record it in a category named “Drawings”, or you seem to earn less.

@@ -65,7 +65,7 @@ export function ProfitSummary({ analysis: { summary, returns } }: { analysis: Pr
   return (
     <section className="flex flex-col gap-3">
       <p className="text-ink-soft text-sm">
-        {`${BASIS} The bottom line also has wholesale, receivables and other income.`}
+        {`${BASIS} The bottom line also has wholesale, receivables and other income. A wholesale order counts once it is invoiced, and what it costs only once it ships.`}
       </p>
       <StatGrid>
         <StatCard
