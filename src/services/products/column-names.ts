@@ -383,4 +383,7 @@ export const isRowKind = (text: string) =>
   )
 
 /** A list's last line may have its sums, and say so where the goods have their codes. */
-export const isTotal = (sku = '') => /^((grand|sub)[ -]?)?totals?\W*$/i.test(sku.trim())
+export const isTotal = (sku = '') =>
+  /^((grand|sub|net|goods|order|invoice)[ -]?)?totals?( (net|gross|goods|amount|due|(inc|exc?)l?\b.*))?\W*$/i.test(
+    sku.trim(),
+  )

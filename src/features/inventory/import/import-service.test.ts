@@ -797,6 +797,14 @@ Fuse,,Bakery,9,1,${price},
     const sized = 'Item,Variant Name,Category,Qty,Buying,Selling\nFuse,5A,Bakery,9,1,40\n'
     await service.runImport({ ...(await withNamesAsCodes(sized)), actions: overwrite })
     expect((await variants()).flatMap(({ sku, price }) => (price === 40 ? sku : []))).toEqual(['Fuse'])
+    // As a word processor writes it, above the sums.
+    const typed =
+      'Item,Category,Qty,Buying,Selling\nLED\u00a0 bulb,Bakery,7,4,50\nTotal excl. VAT,Bakery,7,4,50\n'
+    const { previewed } = await withNamesAsCodes(typed)
+    expect(previewed.map(({ existing, problem }) => existing?.sku ?? problem)).toEqual([
+      'LED9',
+      expect.stringContaining('sums of the list'),
+    ])
     expect(await variants()).toHaveLength(codes.length)
   })
 
