@@ -175,9 +175,9 @@ create function app.plain_words(value text) returns text language sql immutable 
     '[!-/:-@\[-`{-~\s\u00a0“”„«»–—…•·]+', ' ', 'g'))
 $$;
 
-/** "2.5" is not 25: of two numbers, only "1,000" is written together. */
+/** "2.5" is not 25: of two numbers, only "1,000" and "1,500W" are written together. */
 create function app.joins(one text, next text) returns boolean language sql immutable as $$
-  select one !~ '\d$' or next !~ '^\d' or next ~ '^\d{3}$'
+  select one !~ '\d$' or next !~ '^\d' or next ~ '^\d{3}(\D|$)'
 $$;
 
 /** Neighbouring words written together, by which "teapot" finds a tea pot. */

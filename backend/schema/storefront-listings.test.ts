@@ -65,6 +65,7 @@ test('a search finds words in any order and number, wherever a shopper may know 
   await add('Drill bit 15 mm', ['DRILL-2'])
   await add('Puzzle, 1,000 pieces', ['PUZZLE'])
   await add('Line 0.25mm 300m', ['LINE'])
+  await add('Heater 1,500W', ['HEATER'])
   await add('Line 0.30mm 300m', ['LINE-30'])
   const searches: Record<string, string[]> = {
     kettle: ['SW-K', 'OIL-1'],
@@ -93,6 +94,7 @@ test('a search finds words in any order and number, wherever a shopper may know 
     'drill 15mm': ['DRILL-2'],
     '0.25 line': ['LINE'],
     'puzzle 1000': ['PUZZLE'],
+    '1500w heater': ['HEATER'],
     'tall mugs': ['MUG'],
     'crane saucer': ['MUG', 'SW-K'],
     // What has most of the words, and of those what is named by the last one.

@@ -1,4 +1,4 @@
-import { matchesSearch, plainText, searchWords } from '@/ui/matches-search'
+import { matchesSearch, plainText, searchWords, writtenTogether } from '@/ui/matches-search'
 
 interface Findable {
   value: string
@@ -19,8 +19,8 @@ function rank(label: string, keywords: readonly string[], typed: string): number
   return searchWords(typed).every((word) => ` ${label}`.includes(` ${word}`)) ? 2 : 3
 }
 
-/** "Emulsion White — 2.5 L / Matt" is typed with other marks, or without. */
-const asTyped = (text: string) => plainText(text).replace(/ [—–/-] /g, ' ')
+/** "Emulsion White — 2.5 L / Matt" is typed with other marks, or without, and its size as "2.5l". */
+const asTyped = (text: string) => writtenTogether(plainText(text).replace(/ [—–/-] /g, ' '))
 
 /** Options that a search has found, the likeliest first: Enter takes it, and "India" must not give an ocean territory. */
 export function likeliestFirst<T extends Findable>(found: readonly T[], search: string): readonly T[] {

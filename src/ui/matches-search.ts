@@ -4,11 +4,12 @@ export const plainText = (text: string) => text.normalize('NFD').replace(/\p{M}/
 /** Not those between two numbers, which are a range or the parts of a code. */
 const withoutHyphens = (text: string) => text.replace(/(\p{L})-(?=[\p{L}\d])|(\d)-(?=\p{L})/gu, '$1$2')
 
-/** "M3 x 10" is one size, and has nothing to do with other things of 10. */
-const withSizesJoined = (text: string) => text.replace(/(\d) ?[x×] ?(?=\d)/g, '$1x')
+/** "M3 x 10" is one size, and has nothing to do with other things of 10, nor 1 1/2" with those of 1/2". */
+const withSizesJoined = (text: string) =>
+  text.replace(/(\d) ?[x×] ?(?=\d)/g, '$1x').replace(/(\d) (?=\d\/\d)/g, '$1-')
 
 /** A T-Shirt as "tshirt", a TN-2410 as "tn2410" and 250 g as "250g". */
-const writtenTogether = (text: string) =>
+export const writtenTogether = (text: string) =>
   withSizesJoined(withoutHyphens(text)).replace(/(\d) (?=\p{L}{1,2}(?![\p{L}\p{N}]))/gu, '$1')
 
 /** Splits a search into its words. */
@@ -30,11 +31,14 @@ export function matchesSearch(texts: readonly (string | null | undefined)[], sea
 }
 
 /** The 2.5 of "2.5L" is one word, since "5l" means another tin. */
-const wordsOf = (name: string): string[] => name.match(/(?:\d[.,]\d|[\p{L}\p{N}])+/gu) ?? []
+const wordsOf = (name: string): string[] => name.match(/(?:\d+-)?\d\/\d+|(?:\d[.,]\d|[\p{L}\p{N}])+/gu) ?? []
 
-/** Onions are called "onion", buttermilk isn't called "butter", nor 100m or 10.5 "10". */
-const isCalled = (part: string, word: string) =>
-  part.startsWith(word) && part.length < word.length + 3 && !/^\d[\d.,]/.test(part.slice(word.length - 1))
+/** Onions are called "onion" and boards of 5x60 "5", buttermilk isn't called "butter", nor 100m or 10.5 "10". */
+function isCalled(part: string, word: string): boolean {
+  const rest = part.slice(word.length - 1)
+  const isNear = part.length < word.length + 3 && !/^\d[\d.,]/.test(rest)
+  return part.startsWith(word) && (isNear || /^\dx\d/.test(rest))
+}
 
 /**
  * Puts first what is named most like the search, whole words before beginnings. Enter takes the first, and the L of "lena l red" is
@@ -51,7 +55,9 @@ export function wholeWordsFirst<T>(found: readonly T[], nameOf: (one: T) => stri
       const likenessTo = (word: string) => {
         if (words[1] && allParts.includes(word)) return 2
         if (allParts.some((part) => isCalled(part, word))) return 1.2
-        return Number(allParts.some((part) => part.startsWith(word)))
+        // The L of "latte l" isn't the one that "latte" begins with.
+        const isOthers = (part: string) => words.some((other) => other !== word && isCalled(part, other))
+        return Number(allParts.some((part) => part.startsWith(word) && !isOthers(part)))
       }
       const others = parts.filter(
         (part) => !/\d|^(the|.{0,2})$/.test(part) && !words.some((word) => isCalled(part, word)),

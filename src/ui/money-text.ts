@@ -16,7 +16,7 @@ export function parseMoney(text: string, digits: number): number | null {
     .replace(/^\s*[A-Z]{3}\b|\b[A-Z]{3}\s*$|\p{Sc}/gu, '')
     // Blanks part thousands, or two numbers.
     .replace(/(\d)['’\s](?=\d{3}(?!\d))/g, '$1')
-    .replace(/(^|\D)\s+|\s+$/g, '$1')
+    .replace(/\s+$|(^|\D)\s+/g, '$1')
     .replace(/^[−–]/, '-')
   const parts = /^(-?)([\d.,]*\d[\d.,]*)$/.exec(bare)
   if (!parts) return null

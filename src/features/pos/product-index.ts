@@ -44,21 +44,21 @@ export function indexOf(products: readonly TillProduct[]): ProductIndex {
   return index
 }
 
+const withoutMarks = (text: string) => text.toLowerCase().replace(/[ ./-]/g, '')
+
 /** Whether a part's number or a tyre's size stands in the row, and not just all its digits, as in the middle of a barcode. */
 const holdsNumbers = (row: TillProduct, numbers: string[]) =>
   numbers.every((number) => `${fullName(row)} ${row.sku}`.includes(number)) ||
-  searchText(row)
-    .replace(/[ ./-]/g, '')
-    .includes(numbers.join(''))
+  withoutMarks(searchText(row)).includes(numbers.join(''))
 
 /**
- * Whether a number of one or two digits stands in the row, and not just in its barcode. Cashiers type "2 coffee" for two of them:
- * that finds nothing, instead of selling one.
+ * Looks for a number of one or two digits in a row, and not in its barcode. Cashiers type "2 coffee" for two of them: that finds
+ * nothing, instead of selling one. The 22 of a vintage stands for 2022.
  */
-const holdsNumber = (row: TillProduct, number: string, isBegun: boolean) =>
-  isBegun
-    ? new RegExp(`(^|\\D)${number}`).test(`${fullName(row)} ${row.sku}`)
-    : new RegExp(`(^|\\D)${number}(?!\\d)`).test(fullName(row))
+function lookForNumber(number: string, isBegun: boolean): (row: TillProduct) => boolean {
+  const pattern = new RegExp(`(^|\\D)${number[1] ? '(20)?' : ''}${number}${isBegun ? '' : '(?!\\d)'}`)
+  return (row) => pattern.test(isBegun ? `${fullName(row)} ${row.sku}` : fullName(row))
+}
 
 /**
  * The rows that hold every word of the search, in the catalogue's order; all of them for an empty one. Those that are named like it
@@ -68,12 +68,20 @@ export function searchProducts(products: readonly TillProduct[], search: string)
   const words = searchWords(search)
   if (!words.length) return products
   const areNumbers = words.length > 1 && /^[\d\s]+$/.test(search)
-  const isFound = (row: TillProduct, word: string, at: number) =>
-    searchText(row).includes(word) &&
-    (areNumbers || !words[1] || !/^\d\d?$/.test(word) || holdsNumber(row, word, at === words.length - 1))
-  const matches = products.filter(
-    (row) => words.every((word, at) => isFound(row, word, at)) && (!areNumbers || holdsNumbers(row, words)),
+  const numberTests = words.flatMap((word, at) =>
+    words[1] && !areNumbers && /^\d\d?$/.test(word) ? lookForNumber(word, at === words.length - 1) : [],
   )
+  // "bp 22 118" for BP-22-118
+  const code = words[1] && /\d/.test(search) && withoutMarks(search)
+  const matches = products.filter((row) => {
+    if (code && withoutMarks(row.sku).includes(code)) return true
+    const text = searchText(row)
+    return (
+      words.every((word) => text.includes(word)) &&
+      numberTests.every((isIn) => isIn(row)) &&
+      (!areNumbers || holdsNumbers(row, words))
+    )
+  })
   // After a letter or two there is nothing to put first yet.
   if (matches.length > 999) return matches
   return [...new Set([...findBySku(matches, search.trim()), ...wholeWordsFirst(matches, fullName, search)])]

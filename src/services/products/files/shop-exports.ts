@@ -31,11 +31,11 @@ function nameByAttributes(file: Table, ownFields: ReadonlySet<string>): Table {
 function joinToChosen(file: Table, ownFields: ReadonlySet<string>): Table {
   const { headers, rows, sizeHeader = '' } = file
   const chosen = headers.indexOf(sizeHeader)
-  const group = columnsOf(headers, 'product group')?.['product group']
+  const group = columnsOf(headers, 'product group')?.['product group'] ?? -1
   const others = attributeColumns(file, ownFields).filter(
     (column) => column !== chosen && !VARIANT_NAMES.includes(headers[column]?.toLowerCase() ?? ''),
   )
-  if (chosen < 0 || group === undefined || others.length === 0) return file
+  if (chosen < 0 || others.length === 0) return file
   const sizeCount = (...columns: number[]) =>
     new Set(rows.map((cells) => [group, ...columns].map((column) => cells[column]?.trim()).join('\n'))).size
   if (sizeCount(chosen) === sizeCount(chosen, ...others)) return file

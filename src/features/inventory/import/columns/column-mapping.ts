@@ -225,6 +225,9 @@ const RECOUNT_ABROAD =
 const isRecount = (header: string) =>
   [RECOUNT, RECOUNT_ABROAD].some((names) => names.test(headerWords(header))) || plain(header) === 'compté'
 
+/** What is there or was, and nobody's count. */
+const OTHER_STOCK = / (opening|available) /
+
 /** Numbers that are mostly the booked ones, and few by chance: what was counted, whatever the store calls it. */
 function agreesMostly(rows: ImportFile['rows'], booked: number, other: number): boolean {
   const pairs = rows
@@ -364,7 +367,10 @@ function rivalsOf(
   const own = headers.indexOf(header)
   const isMeant = (other: string, column: number) =>
     (isBooked && isRecount(other)) ||
-    (isBooked && !EXACT_NAMES.has(headerWords(other)) && agreesMostly(rows, own, column)) ||
+    (isBooked &&
+      !OTHER_STOCK.test(headerWords(other)) &&
+      !EXACT_NAMES.has(headerWords(other)) &&
+      agreesMostly(rows, own, column)) ||
     (isQuantity && EXACT_NAMES.get(headerWords(other))?.has(field)) ||
     (isGuess && COLUMN_NAMES[field].some((name) => name.length > 2 && resembles(field, other, name)))
   return headers.filter(
@@ -612,7 +618,7 @@ export function unusedColumns(
   mappings: readonly ColumnMapping[],
   customFields: readonly CustomFieldDefinition[],
 ): string[] {
-  const used = new Set(mappings.map(({ sourceField }) => sourceField))
+  const used = new Set(mappings.flatMap(({ sourceField = '' }) => [sourceField, ...sourceField.split(' / ')]))
   const joined = [...attributeColumns(file, ownFieldsOf(customFields)), ...saleDatesOf(file).columns]
   return file.headers.filter(
     (header, column) =>

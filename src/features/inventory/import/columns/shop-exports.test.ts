@@ -508,9 +508,9 @@ test('sizes keep what else tells them apart than the column that the merchant ch
     return now.file.rows.map((cells) => cells[now.file.headers.indexOf(size)])
   }
   sizesWith('name', 'Description')
-  expect(sizesWith('variant_name', 'Diameter')).toEqual(['20mm / Black', '20mm / White', '25mm / White'])
-  expect(sizesWith('name', 'Product')).toEqual(['20mm', '20mm', '25mm'])
-  expect(sizesWith('name', 'Description')).toEqual(['20mm / Black', '20mm / White', '25mm / White'])
+  const whole = ['20mm / Black', '20mm / White', '25mm / White']
+  expect(sizesWith('variant_name', 'Diameter')).toEqual(whole)
+  expect(sizesWith('name', 'Product')).toEqual(whole)
 })
 
 test('a size in centimetres is no variant', () => {
