@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import { expect, expectAccessible, type FreshStore, openStore, signIn, test } from '../support/fixtures.ts'
+import { shelve } from '../support/shop.ts'
 
 const row = (page: Page, name: string) =>
   page.getByRole('listitem').filter({ has: page.getByText(name, { exact: true }) })
@@ -243,4 +244,26 @@ test('a photo from a phone becomes a small image of a subcategory, at once', asy
   await expect.poll(() => image.evaluate((one: HTMLImageElement) => one.naturalWidth)).toBe(2048)
   await form.getByRole('button', { name: 'Cancel' }).click()
   await expect(row(page, 'Rolls').locator('img')).toHaveAttribute('src', /IMG_01\.webp$/)
+})
+
+test('whoever narrows down what the store sells reads what shoppers will miss', async ({ page }) => {
+  const store = await openStore()
+  const category_id = await categoryId(store, 'Bakery')
+  const { product } = (await shelve(store, [{ name: 'Rye Loaf', price: 5 }]))('Rye Loaf')
+  await store.client
+    .from('products')
+    .update({ category_id, is_online_enabled: true })
+    .eq('id', product)
+    .throwOnError()
+  await signIn(page, store, '/categories')
+  await page.getByRole('button', { name: 'Choose what you sell' }).click()
+  const picker = page.getByRole('dialog', { name: 'What do you actually sell?' })
+  await picker.getByLabel('Search categories').fill('Bakery')
+  await picker.getByRole('checkbox', { name: 'Bakery' }).click()
+  await picker.getByRole('button', { name: 'Save selection' }).click()
+  const question = page.getByRole('alertdialog', { name: 'Take 1 product offline?' })
+  await page.waitForTimeout(500)
+  await question.getByRole('button', { name: 'Turn off' }).click()
+  await expect(page.getByText('Categories updated')).toBeVisible()
+  await expect(picker).toBeHidden()
 })

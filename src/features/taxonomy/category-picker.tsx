@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { mergedSelection } from '@/foundation/backend/merged-selection'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { formatCount } from '@/foundation/text/plural'
 import {
   type Category,
   getAllCategories,
@@ -17,8 +18,9 @@ import { Dialog } from '@/ui/dialog'
 import { SearchField } from '@/ui/search-field'
 import { Spinner } from '@/ui/spinner'
 import { toastError } from '@/ui/toast'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { mentions } from './mentions'
-import { categoryPickerQuery } from './taxonomy-service'
+import { categoryPickerQuery, countShownProducts } from './taxonomy-service'
 
 interface PickedCategoriesProps {
   categories: readonly Category[]
@@ -106,8 +108,29 @@ export function CategoryPicker({ onClose }: { onClose: () => void }) {
     }),
     errorToast: 'Could not save',
   })
+  const { confirm, dialog } = useConfirmDialog()
+  const countHidden = useStoreMutation({
+    mutationFn: (storeId) =>
+      countShownProducts(
+        storeId,
+        seen.filter((id) => !selected.has(id)),
+      ),
+    errorToast: 'Could not save',
+  })
+  const saveSelection = async (hiddenCount: number) => {
+    const isSure =
+      hiddenCount === 0 ||
+      (await confirm({
+        tone: 'danger',
+        title: `Take ${formatCount(hiddenCount, 'product')} offline?`,
+        message: 'They are in categories that you turn off, so shoppers would no longer see them.',
+        undo: 'Turn the categories on again to bring them back.',
+        confirmLabel: 'Turn off',
+      }))
+    if (isSure) save.mutate([...selected], { onSuccess: onClose })
+  }
   const submit = () => {
-    if (selected.size > 0) save.mutate([...selected], { onSuccess: onClose })
+    if (selected.size > 0) countHidden.mutate(undefined, { onSuccess: saveSelection })
     else
       toastError(
         'Keep at least one category',
@@ -115,6 +138,7 @@ export function CategoryPicker({ onClose }: { onClose: () => void }) {
       )
   }
 
+  const isSaving = save.isPending || countHidden.isPending
   return (
     <Dialog
       size="lg"
@@ -124,16 +148,16 @@ export function CategoryPicker({ onClose }: { onClose: () => void }) {
       bodyClassName="flex flex-col gap-3"
       footer={
         <>
-          <Button disabled={save.isPending} onClick={onClose}>
+          <Button disabled={isSaving} onClick={onClose}>
             Cancel
           </Button>
           <Button
             variant="primary"
-            busy={save.isPending}
+            busy={isSaving}
             disabled={query.isFetching || !query.data}
             onClick={submit}
           >
-            {save.isPending ? 'Saving…' : 'Save selection'}
+            {isSaving ? 'Saving…' : 'Save selection'}
           </Button>
         </>
       }
@@ -145,6 +169,7 @@ export function CategoryPicker({ onClose }: { onClose: () => void }) {
       >
         {() => <PickedCategories categories={categories} selected={selected} onChange={setChangedIds} />}
       </QueryState>
+      {dialog}
     </Dialog>
   )
 }

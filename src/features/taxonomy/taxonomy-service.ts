@@ -1,5 +1,6 @@
 import { queryOptions } from '@tanstack/react-query'
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
+import { inBatches } from '@/foundation/backend/in-batches'
 import type { RowChanges } from '@/foundation/backend/records'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { refreshCatalog } from '@/services/catalog-cache'
@@ -56,6 +57,25 @@ export const categoryPickerQuery = (storeId: string) =>
     queryFn: () => getAllCategories(storeId),
     gcTime: 0,
   })
+
+/** The products that shoppers see, and wouldn't without these categories. */
+export async function countShownProducts(storeId: string, categoryIds: readonly string[]): Promise<number> {
+  await setStoreContext(storeId)
+  let shownCount = 0
+  for (const ids of inBatches(categoryIds)) {
+    const response = await backendClient
+      .from('products')
+      .select('*', { count: 'exact', head: true })
+      .eq('store_id', storeId)
+      .in('category_id', ids)
+      .eq('is_active', true)
+      .eq('is_online_enabled', true)
+      .is('deleted_at', null)
+    unwrap(response, 'Error counting the products of categories:')
+    shownCount += response.count ?? 0
+  }
+  return shownCount
+}
 
 /** The templates are large, so they load on demand. A client store's agency adds its own. */
 export async function loadStarterTemplates(storeId: string) {

@@ -6,6 +6,7 @@ import { saveFile } from '@/foundation/files/save-file'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { getCustomFieldsForEntity } from '@/services/custom-fields'
+import { getStoreProducts } from '@/services/products/product-items'
 import type { InventoryItem } from '@/services/products/product-records'
 import type { Category } from '@/services/taxonomy/category-service'
 import { Button } from '@/ui/button'
@@ -74,9 +75,11 @@ export function InventoryExportModal({ storeId, onClose, products, categories }:
   const items = filterExportRows(products, filters)
 
   const { mutate: runExport, isPending: isExporting } = useAppMutation({
-    mutationFn: () =>
+    mutationFn: async () =>
       runInventoryExport({
-        ...{ storeId, items, format, timeZone },
+        ...{ storeId, format, timeZone },
+        // A colleague may have changed prices since the page was opened.
+        items: filterExportRows(await getStoreProducts(storeId), filters),
         columns: columns.filter(({ key }) => fields[key]),
         onGap: notifyWarning,
       }),

@@ -473,7 +473,7 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
       )}
       {repeated.length > 0 && (
         <Notice tone="warning" title="Some new products have the name of another">
-          {`${firstOf(repeated)}. Each becomes a product of its own. Where you have it already under another SKU, write yours into the file, or its stock counts twice. If a column tells them apart, such as their size, go back and choose it for Variant Name.`}
+          {`${firstOf(repeated)}. Each becomes a product of its own. Where you have it already under another SKU, write yours into the file, or its stock counts twice. If a column tells them apart, such as their size or brand, go back and choose it for Variant Name.`}
         </Notice>
       )}
       {withoutZeros.length > 0 && (
