@@ -62,7 +62,10 @@ export function wholeWordsFirst<T>(found: readonly T[], nameOf: (one: T) => stri
       const others = parts.filter(
         (part) => !/\d|^(the|.{0,2})$/.test(part) && !words.some((word) => isCalled(part, word)),
       )
-      const ownLikeness = others.length === 0 ? 0.5 : -others.length / 100
+      const isShort = (part: string) => part.length < 3 && !/\d/.test(part) && !words.includes(part)
+      // "USB-C Cable" before "USB-A to USB-C Cable".
+      const shortCount = wordsOf(writtenTogether(name)).filter(isShort).length
+      const ownLikeness = (others.length === 0 ? 0.5 : -others.length / 100) - shortCount / 1000
       return { one, likeness: words.reduce((sum, word) => sum + likenessTo(word), ownLikeness) }
     })
     .sort((a, b) => b.likeness - a.likeness)

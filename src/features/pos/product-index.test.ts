@@ -46,6 +46,8 @@ const GOODS = [
   'Decking screws 5 x 60 (500)',
   'Merlot 2021',
   'Merlot 2022',
+  'USB-A to USB-C Cable',
+  'USB-C Cable',
   'Sweatshirt',
   'T-Shirt',
   'Tyre 205/55 R16',
@@ -83,6 +85,7 @@ test.each([
   ['decking 5', 'Decking screws 5 x 60 (500)'],
   ['merlot 22', 'Merlot 2022'],
   ['g 10 04', 'M3 x 10 screws (100)'],
+  ['usb c cable', 'USB-C Cable'],
   ['tshirt', 'T-Shirt'],
   ['205 55 16', 'Tyre 205/55 R16'],
 ])('"%s" and Enter takes %s', (search, name) => {

@@ -146,7 +146,7 @@ export function RecountDialog({ questions, onSettle }: RecountDialogProps) {
           form={form}
           name={`rows.${at}.units`}
           label={`Which units of ${name} are there?`}
-          hint={`The stock is ${stock}, but ${formatCount(barcodes?.length ?? 0, 'barcode')} are listed. Those that you don't tick are removed.`}
+          hint={`The stock is ${stock}, but ${formatCount(barcodes?.length ?? 0, 'barcode is', 'barcodes are')} listed. Those that you don't tick are removed.`}
         >
           {(control) => (
             <CheckboxList
