@@ -7,6 +7,7 @@ import { RecoveryLinkRedirect } from '@/foundation/auth/recovery-link-redirect'
 import { appQueryClient } from '@/foundation/backend/query-client'
 import { loadable } from '@/foundation/runtime/load-page'
 import { isNativeShell } from '@/foundation/runtime/shell-kind'
+import { bearTranslation } from '@/foundation/runtime/translated-pages'
 import { ignoreDoubleTaps } from '@/ui/double-taps'
 import '@/ui/theme.css'
 import { startLeaveGuard } from '@/ui/use-leave-guard'
@@ -68,6 +69,7 @@ async function fitPhoneShell() {
 }
 
 takeLinkSession()
+bearTranslation()
 ignoreDoubleTaps()
 startLeaveGuard()
 scheduleDesktopShowFallback()

@@ -23,6 +23,7 @@ import {
   sellForCash,
   shelve,
 } from '../support/shop.ts'
+import { translatePages } from '../support/translation.ts'
 
 test.beforeEach(({ page }) => standInForPrintDialog(page))
 
@@ -1280,4 +1281,22 @@ test('a till that was open during an update still gives receipts', async ({ page
   const receipt = page.waitForEvent('download')
   await complete.click()
   expect((await receipt).suggestedFilename()).toMatch(/^receipt-/)
+})
+
+test('a till whose page the browser translates sells, and shows the right sums', async ({ page }) => {
+  const store = await openTill()
+  await shelve(store, [{ name: 'Soap', price: 100, barcode: '6001000000001' }])
+  await translatePages(page)
+  await signIn(page, store, '/sales/new')
+  await expect(page.getByText('Soap~').first()).toBeVisible()
+  await scan(page, '6001000000001')
+  await expect(cart(page)).toContainText('100.00')
+  await page.waitForTimeout(500)
+  await scan(page, '6001000000001')
+  await expect(cart(page)).toContainText('200.00')
+  await page.getByRole('button', { name: /Proceed to Checkout/ }).click()
+  await expect(summary(page)).toContainText('200.00')
+  await page.getByRole('button', { name: /Complete Payment/ }).click()
+  await expect.poll(async () => (await lastSale(store))?.total).toBe(200)
+  await expect(page.getByText('Soap~').first()).toBeVisible()
 })
