@@ -1297,6 +1297,7 @@ test('a till whose page the browser translates sells, and shows the right sums',
   await page.getByRole('button', { name: /Proceed to Checkout/ }).click()
   await expect(summary(page)).toContainText('200.00')
   await page.getByRole('button', { name: /Complete Payment/ }).click()
-  await expect.poll(async () => (await lastSale(store))?.total).toBe(200)
+  const sales = store.client.from('sales').select('total').eq('store_id', store.id)
+  await expect.poll(async () => (await sales).data).toEqual([{ total: 200 }])
   await expect(page.getByText('Soap~').first()).toBeVisible()
 })
