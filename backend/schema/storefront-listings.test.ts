@@ -50,6 +50,24 @@ async function shown(filters: object): Promise<string[]> {
   return data.products.map(({ sku }) => sku)
 }
 
+test('a search that names a size shows that one first, and each size once', async () => {
+  await add('Kirinyaga AA', ['SMALL', 'LARGE', 'SOLD-OUT'])
+  await sql(
+    `update product_variants set name = case sku when 'SMALL' then '250 g' when 'LARGE' then '1 kg' else '5 kg' end`,
+  )
+  await sql(
+    `update inventory_tracking t set stock = 0 from product_variants v where v.id = t.variant_id and v.sku = 'SOLD-OUT'`,
+  )
+  expect((await shown({ query: 'kirinyaga' }))[0]).toBe('SMALL')
+  const [first, ...others] = await shown({ query: 'kirinyaga 1kg' })
+  expect([first, others.sort()]).toEqual(['LARGE', ['SMALL', 'SOLD-OUT']])
+  const pages = await Promise.all(
+    [0, 1, 2].map((offset) => shown({ query: 'kirinyaga 1kg', limit: 1, offset })),
+  )
+  expect(pages.flat().sort()).toEqual(['LARGE', 'SMALL', 'SOLD-OUT'])
+  expect((await shown({ query: 'kirinyaga 5kg' }))[0]).toBe('SMALL')
+})
+
 test('a search finds words in any order and number, wherever a shopper may know them from', async () => {
   await add('Face oil', ['OIL-1'], 'Karura', '<p>Warm it by the <b>kettle</b></p>')
   await add('Swan Kettle', ['SW-K'], 'Crane')

@@ -219,6 +219,27 @@ begin
 end $$;
 
 /**
+ * A page of a search with the sizes that it names, "mug large", in place of those that stand for their products elsewhere. These
+ * take the others' places in turn, so that no size is missing or listed twice.
+ */
+create function app.with_named_sizes(ids uuid[], search_text text) returns uuid[] language sql stable set search_path = public as $$
+  with sizes as (
+    select l.product_id, l.variant_id, l.leads, l.in_stock, (
+      select count(*) from unnest(app.typed_words(search_text)) word
+      where word = any (string_to_array(concat_ws(' ', own, app.joined_words(own), app.bare_numbers(own)), ' '))) as named
+    from app.listings l join product_variants v on v.id = l.variant_id, app.plain_words(v.name) own
+    where l.product_id in (select product_id from app.listings where variant_id = any (ids))
+  ), swaps as (
+    select distinct on (best.product_id) best.variant_id as best, first.variant_id as first
+    from sizes best join sizes first on first.product_id = best.product_id and first.leads
+    where best.named > first.named and best.in_stock
+    order by best.product_id, best.named desc, best.variant_id
+  )
+  select coalesce(array_agg(coalesce(s.best, t.first, id) order by place), ids)
+  from unnest(ids) with ordinality page (id, place) left join swaps s on s.first = id left join swaps t on t.best = id
+$$;
+
+/**
  * One page of the catalogue, of at most 100 rows, how many match in all, and whether they lack some of the words that were
  * searched for.
  */
@@ -231,6 +252,9 @@ declare
   page_size integer := least(greatest(coalesce(nullif((p_filters ->> 'limit')::integer, 0), 24), 1), 100);
   row_offset bigint := greatest((p_filters ->> 'offset')::bigint, 0);
   is_near boolean := app.is_near_search(p_filters);
+  is_sorted boolean := coalesce(p_filters ->> 'sortBy' in
+    ('price_asc', 'price_desc', 'name_asc', 'name_desc', 'newest', 'arrival', 'distance'), false);
+  names_sizes boolean := false;
   ids uuid[];
   total integer;
 begin
@@ -241,13 +265,13 @@ begin
     and not is_near and coalesce(p_filters ->> 'minPrice', p_filters ->> 'maxPrice') is null then
     select f.total, f.ids into total, ids from app.found_listings(search, code, coalesce(p_filters -> 'eachOnce' = 'true', false),
       coalesce(p_filters -> 'inStockOnly' = 'true', false), page_size, row_offset) f;
-    if p_filters ->> 'sortBy' in ('price_asc', 'price_desc', 'name_asc', 'name_desc', 'newest', 'arrival', 'distance') then
-      ids := null;
-    end if;
+    if is_sorted then ids := null; end if;
+    names_sizes := not is_sorted;
   end if;
   if ids is null then
     select f.total, f.ids into total, ids from app.filter_listings(p_filters, search, code, page_size, row_offset, total) f;
   end if;
+  if names_sizes then ids := app.with_named_sizes(ids, search_text); end if;
 
   return jsonb_build_object('total', total, 'is_partial', coalesce(search.is_partial, false), 'products', (
     select coalesce(jsonb_agg(app.in_brief(l) || jsonb_build_object('distance_meters', r.distance_meters)
