@@ -14,7 +14,7 @@ const RECORD_ID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/
  * Lower is better: the whole label or keyword, the label's beginning, words of it that begin with those typed, anything else.
  */
 function rank(label: string, keywords: readonly string[], typed: string): number {
-  if (label === typed || keywords.some((keyword) => plainText(keyword) === typed)) return 0
+  if (label === typed || keywords.some((keyword) => asTyped(keyword) === typed)) return 0
   if (label.startsWith(typed)) return 1
   return searchWords(typed).every((word) => ` ${label}`.includes(` ${word}`)) ? 2 : 3
 }

@@ -2,6 +2,7 @@ import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useStoreId } from '@/foundation/store/use-store'
 import { variantOptionsQuery } from '@/services/wholesale/prices-service'
+import { likeliestFirst } from '@/ui/find-options'
 import { matchesSearch } from '@/ui/matches-search'
 import { SearchableSelect } from '@/ui/searchable-select'
 import { useDebouncedValue } from '@/ui/use-debounced-value'
@@ -24,8 +25,9 @@ function useVariantOptions(chosen: string[]) {
   const others = chosenQuery.data?.filter(
     (option) => !isFound.has(option.value) && matchesSearch([option.label, option.description], search),
   )
+  const found = searchQuery.data?.map((option) => ({ ...option, keywords: [option.description] }))
   return {
-    options: [...(searchQuery.data ?? []), ...(others ?? [])],
+    options: [...likeliestFirst(found ?? [], searchedText), ...(others ?? [])],
     onSearch,
     // Enter would choose what was found for fewer letters.
     loading: searchQuery.isFetching || searchedText !== search,

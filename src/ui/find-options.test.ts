@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest'
+import { findOptions } from './find-options'
+
+const GOODS = [
+  ['Adapter', 'CH-10'],
+  ['Charger', 'CH-1'],
+  ['Emulsion White — 0.75 L', 'EM-075'],
+  ['Emulsion White — 5 L', 'EM-5'],
+  ['Decaf Latte', 'LAT-D'],
+  ['Latte', 'LAT'],
+].map(([label = '', sku = '']) => ({ value: sku, label, keywords: [sku] }))
+
+test.each([
+  ['ch-1', 'Charger'],
+  ['emulsion 5l', 'Emulsion White — 5 L'],
+  ['latte', 'Latte'],
+])('"%s" and Enter takes %s', (search, label) => {
+  expect(findOptions(GOODS, search)[0]?.label).toBe(label)
+})
