@@ -220,15 +220,17 @@ end $$;
 
 /**
  * A page of a search with the sizes that it names, "mug large", in place of those that stand for their products elsewhere. These
- * take the others' places in turn, so that no size is missing or listed twice.
+ * take the others' places in turn, so that no size is missing or listed twice. Where the search is the SKU of a size, that one is
+ * first already.
  */
-create function app.with_named_sizes(ids uuid[], search_text text) returns uuid[] language sql stable set search_path = public as $$
+create function app.with_named_sizes(ids uuid[], search_text text, code text) returns uuid[] language sql stable set search_path = public as $$
   with sizes as (
     select l.product_id, l.variant_id, l.leads, l.in_stock, (
       select count(*) from unnest(app.typed_words(search_text)) word
       where word = any (string_to_array(concat_ws(' ', own, app.joined_words(own), app.bare_numbers(own)), ' '))) as named
     from app.listings l join product_variants v on v.id = l.variant_id, app.plain_words(v.name) own
     where l.product_id in (select product_id from app.listings where variant_id = any (ids))
+      and not exists (select from app.listings exact where exact.product_id = l.product_id and exact.sku = code)
   ), swaps as (
     select distinct on (best.product_id) best.variant_id as best, first.variant_id as first
     from sizes best join sizes first on first.product_id = best.product_id and first.leads
@@ -271,7 +273,10 @@ begin
   if ids is null then
     select f.total, f.ids into total, ids from app.filter_listings(p_filters, search, code, page_size, row_offset, total) f;
   end if;
-  if names_sizes then ids := app.with_named_sizes(ids, search_text); end if;
+  if names_sizes then
+    -- Where each product is listed once, its size of that SKU isn't there yet.
+    ids := app.with_named_sizes(ids, search_text, case when p_filters -> 'eachOnce' is distinct from 'true' then code end);
+  end if;
 
   return jsonb_build_object('total', total, 'is_partial', coalesce(search.is_partial, false), 'products', (
     select coalesce(jsonb_agg(app.in_brief(l) || jsonb_build_object('distance_meters', r.distance_meters)

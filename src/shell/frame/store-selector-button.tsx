@@ -33,7 +33,10 @@ export function StoreSelectorButton({ className }: { className?: string }) {
       >
         <StoreIcon aria-hidden="true" className="size-4 shrink-0 text-ink-faint" />
         <span className="min-w-0 flex-1 truncate">
-          {currentStore?.store_name ?? (isLoading && !isInitialized ? 'Loading stores...' : 'Select Store')}
+          {/* Translated by the browser, a text beside others would stay that of the last store. */}
+          <span>
+            {currentStore?.store_name ?? (isLoading && !isInitialized ? 'Loading stores...' : 'Select Store')}
+          </span>
           {currentStore && isLoading && isInitialized && (
             <span className="ml-1.5 font-normal text-ink-faint text-xs">(refreshing...)</span>
           )}
