@@ -27,12 +27,12 @@ test('an imported size is shown and found by its name, which is all that tells i
   expect(page.match(/(?<=text-xs">)(Small|Large|Size: Huge)(?=<)/g)).toEqual(['Small', 'Large', 'Size: Huge'])
 })
 
-test('a number beside a word is first of all that of the size, not a part of a code', () => {
+test('a number beside a word is that of the size, not a part of a barcode', () => {
   const rows = [
     { name: 'Sugar 1 kg', sku: 'A', barcode: '6161100200035' },
     { name: 'Sugar 2 kg', sku: 'B', barcode: '6161100200042' },
   ] as TillProduct[]
-  expect(searchProducts(rows, 'sugar 2')).toEqual([rows[1], rows[0]])
+  expect(searchProducts(rows, 'sugar 2')).toEqual([rows[1]])
   expect(searchProducts(rows, 'sugar')).toEqual(rows)
 })
 
