@@ -1294,6 +1294,7 @@ test('a till whose page the browser translates sells, and shows the right sums',
   await page.waitForTimeout(500)
   await scan(page, '6001000000001')
   await expect(cart(page)).toContainText('200.00')
+  await expect(page.getByRole('button', { name: /^Cart/ })).toHaveText('Cart (2)~')
   await page.getByRole('button', { name: /Proceed to Checkout/ }).click()
   await expect(summary(page)).toContainText('200.00')
   await page.getByRole('button', { name: /Complete Payment/ }).click()

@@ -472,18 +472,28 @@ test.each(['Style name', 'Style', 'Item description'])(
   },
 )
 
+/** Opens the file and gives what each further choice of a column makes of it. */
+const choosing = (lines: string[]) => {
+  const read: ImportFile = { ...parseCsvText(lines.join('\n')), filename: '' }
+  const file = completeExport(read)
+  let now = { file, mappings: buildInitialMappings(file, []) }
+  return (...choice: Parameters<typeof chooseColumn>[3]) => {
+    now = chooseColumn(now.file, read, now.mappings, choice, [])
+    return now
+  }
+}
+
 test('sizes are grouped by the columns that the merchant chooses for their names, which describe nothing', () => {
   const lines = [
     'Code,Item,Description,Storage,Category,Price,Cost,Stock',
     'P-1,1001,Phone,128 GB,Bags,12,5,3',
     'P-2,1002,Phone,256 GB,Bags,14,6,3',
   ]
-  const read: ImportFile = { ...parseCsvText(lines.join('\n')), filename: '' }
-  let now = { file: completeExport(read), mappings: buildInitialMappings(completeExport(read), []) }
-  const choose = (...choice: Parameters<typeof chooseColumn>[3]) => {
-    now = chooseColumn(now.file, read, now.mappings, choice, [])
+  const chosen = choosing(lines)
+  const choose = (...choice: Parameters<typeof chosen>) => {
+    const { mappings } = chosen(...choice)
     return ['product_group', 'variant_name', 'description'].map(
-      (field) => now.mappings.find(({ targetField }) => targetField === field)?.sampleValue,
+      (field) => mappings.find(({ targetField }) => targetField === field)?.sampleValue,
     )
   }
   expect(choose('variant_name', 'Storage')).toEqual([undefined, '128 GB', undefined])
@@ -500,12 +510,11 @@ test('sizes keep what else tells them apart than the column that the merchant ch
     'C-2,1002,Conduit,20mm,White,1',
     'C-3,1003,Conduit,25mm,White,1',
   ]
-  const read: ImportFile = { ...parseCsvText(lines.join('\n')), filename: '' }
-  let now = { file: completeExport(read), mappings: buildInitialMappings(completeExport(read), []) }
-  const sizesWith = (...choice: Parameters<typeof chooseColumn>[3]) => {
-    now = chooseColumn(now.file, read, now.mappings, choice, [])
-    const size = now.mappings.find(({ targetField }) => targetField === 'variant_name')?.sourceField ?? ''
-    return now.file.rows.map((cells) => cells[now.file.headers.indexOf(size)])
+  const chosen = choosing(lines)
+  const sizesWith = (...choice: Parameters<typeof chosen>) => {
+    const { file, mappings } = chosen(...choice)
+    const size = mappings.find(({ targetField }) => targetField === 'variant_name')?.sourceField ?? ''
+    return file.rows.map((cells) => cells[file.headers.indexOf(size)])
   }
   sizesWith('name', 'Description')
   const whole = ['20mm / Black', '20mm / White', '25mm / White']
