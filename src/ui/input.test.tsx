@@ -46,6 +46,7 @@ test.each([
   ['12,505', 12505, '12505', null],
   ['3.5', 3.5, '3.5', null],
   ['19.50 each', 19.5, '19.5', null],
+  ['2O', null, '2O', 'true'],
   ['1.250/12', null, '1.250/12', 'true'],
 ])('a price typed as “%s” is saved as %s', async (typed, price, shown, isInvalid) => {
   const onSave = vi.fn()

@@ -35,8 +35,8 @@ function isUnclear(text: string, digits: number): boolean {
 
 /** Null for what is no number. Of "33.3333", as a calculator gives it, only the decimals that there may be count. */
 function readNumber(typedText: string, digits: number): number | null {
-  // "19%" and "12 pcs"
-  const text = typedText.replace(/(\d[.,]?)[^\d.,]+$/, '$1')
+  // "19%" and "12 pcs", but not "2O"
+  const text = typedText.replace(/(\d[.,]?)(?!o+$)[^\d.,]+$/i, '$1')
   if (isUnclear(text, digits)) return null
   const cutText = text.replace(new RegExp(`([.,]\\d{${digits}})\\d+\\s*$`), '$1')
   return parseMoney(text, digits) ?? parseMoney(cutText, digits)
