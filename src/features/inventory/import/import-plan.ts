@@ -43,7 +43,7 @@ export interface PlannedRow extends JoinedRow {
   isNamesake: boolean
   /** The file's prices would sell it for less than it costs, or for hardly more, which it didn't so far. */
   isSoldAtCost: boolean
-  /** Another product that has the row's barcode, in the store or further up in the file. */
+  /** Another product or size that has the row's barcode, in the store or further up in the file. */
   codeOwner: string | null
   /** The store's SKU that a new product's would be without the zeros that spreadsheets drop. */
   skuWithZeros: string | null
@@ -144,6 +144,17 @@ export const hasJoinedCodes = ({ record, existing, changedFields, problem }: Pla
     return codes.length > 1 && (!existing || changedFields.includes(field))
   })
 
+/** The row has a count for goods that stand further up in the file too, such as those of a second store room. */
+export const isCountedAgain = ({ record, given, problem }: PlannedRow): boolean =>
+  Boolean(problem?.startsWith(REPEATED)) && given.has('stock') && (record.stock ?? 0) > 0
+
+/** A new size that a spreadsheet has made a date of, as of "3-4". */
+export const hasDateForSize = ({ role, record, existing, problem }: PlannedRow): boolean =>
+  role === 'goods' &&
+  !existing &&
+  !problem &&
+  (record.variant_name ?? '').split(' / ').some((part) => writtenValue(plain(part)))
+
 /** The products whose sizes have different values of a custom field, of which a product has one for all. */
 export function unevenCustomFields(rows: readonly PlannedRow[]): string[] {
   const values = new Map<string, string>()
@@ -208,11 +219,13 @@ interface Checked
 const codesOf = ({ record: { scannedBarcodes, barcode } }: Pick<ImportRow, 'record'>) =>
   scannedBarcodes?.join() ?? barcode
 
+const REPEATED = 'Duplicate SKU within this file'
+
 /** Suppliers list phones with a row for each, where the import takes the codes of all pieces in one cell. */
 function duplicateText(row: Pick<ImportRow, 'record'>, first: ImportRow): string {
   const isOtherPiece = codesOf(row) && codesOf(row) !== codesOf(first)
   return [
-    'Duplicate SKU within this file',
+    REPEATED,
     ...(row.record.variant_name ? ['Each size needs one of its own, such as its name and size'] : []),
     `If this is another batch, add its stock to that in row ${first.shownNumber}`,
     ...(isOtherPiece
@@ -370,20 +383,27 @@ interface Catalogue {
 }
 
 /** Finds out for each row whose barcode its own already is. */
-function codeOwners(items: readonly InventoryItem[], productOf: (row: JoinedRow) => string | undefined) {
-  const owners = new Map<string, { product: string; name: string }>()
+function codeOwners(
+  items: readonly InventoryItem[],
+  shared: ReadonlySet<string>,
+  productOf: (row: JoinedRow) => string | undefined,
+) {
+  const owners = new Map<string, { product: string; name: string; size?: string }>()
   for (const item of items) {
     const code = codeOf(item)
-    if (code && !owners.has(code)) owners.set(code, { product: item.product_id, name: item.name })
+    if (!code || owners.has(code)) continue
+    const size = nameWithSize(item.name, item.variant_name)
+    owners.set(code, { product: item.product_id, name: item.name, size: shared.has(code) ? undefined : size })
   }
-  return (row: JoinedRow): string | null => {
+  return (row: JoinedRow, existing: InventoryItem | null): string | null => {
     const { name, sku } = row.record
     const code = codeOf(row.record)
     if (!code) return null
     const product = productOf(row) || plain(sku)
     const owner = owners.get(code)
     if (!owner) owners.set(code, { product, name: name ?? sku ?? '' })
-    return owner && owner.product !== product ? owner.name : null
+    // A new size with the code of one that is there is most likely that, under a supplier's name and SKU.
+    return (owner && (owner.product !== product ? owner.name : !existing && owner.size)) || null
   }
 }
 
@@ -522,8 +542,8 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
   const knownProducts = new Set(items.map(({ product_id }) => product_id))
   for (const group of storedGroups.keys()) knownProducts.add(group)
   const takenNames = new Set(items.map(({ name }) => plain(name)))
-  const ownerOf = codeOwners(items, productOf)
   const shared = sharedCodes(items)
+  const ownerOf = codeOwners(items, shared, productOf)
   const pricesOfSizes = pricesSoldAsOne(items)
   const namedBySize = productsNamedBySize(file, existingOf)
   const sharedSizes = sizesSharedInProducts(rows, existingOf)
@@ -556,14 +576,12 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
     const changes = existing
       ? [...given].filter(
           (target) =>
-            !(
-              target === 'name' &&
-              (namedBySize.has(existing.product_id) || hasSuppliersName(record, existing))
-            ) &&
+            !(target === 'name' && namedBySize.has(existing.product_id)) &&
             !(
               target === 'variant_name' &&
               sharedSizes.has(`${existing.product_id} ${plain(record.variant_name)}`)
             ) &&
+            !((target === 'name' || target === 'variant_name') && hasSuppliersName(record, existing)) &&
             !(target === 'stock' && keepsStock({ ...row, existing })) &&
             !(target === 'barcode' && isOfKind(row, existing)) &&
             differsIn(target, existing),
@@ -598,7 +616,7 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
         amountOf('price') > 0 &&
         // Many first lists have no costs, and name the price for both.
         (amountOf('price') < lowestPrice || (!existing && amountOf('price') === lowestPrice)),
-      codeOwner: ownerOf(row),
+      codeOwner: ownerOf(row, existing),
       skuWithZeros: near && differsByZeros && !listedSkus.has(plain(near)) ? near : null,
       isSoldForOther: !existing && isSoldForOther(record.price, pricesOfSizes.get(productOf(row) ?? '')),
     }

@@ -11,9 +11,11 @@ import {
   computeImportSummary,
   conflictTypeOf,
   defaultAction,
+  hasDateForSize,
   hasJoinedCodes,
   hasOtherCodes,
   hasUnusedCount,
+  isCountedAgain,
   joinsByName,
   keepsOnlinePrice,
   misplacedRows,
@@ -1163,6 +1165,26 @@ Fuse,,Bakery,9,1,${price},
       'SKU,Item,GTIN,Price\nS-1,Thing of a supplier,50063813,12\nS-2,Other,n/a,12\nS-3,Third,n/a,12',
     )
     expect(list.previewed.map(({ codeOwner }) => codeOwner)).toEqual(['Thing 2', null, null])
+  })
+
+  test('points out counts, codes and sizes that suppliers and spreadsheets have changed', async () => {
+    const shirt = { 'Product Group': 'shirt', 'Product Name': 'Shirt', Price: 5, 'Cost Price': 2 }
+    const blue = { ...shirt, SKU: 'S-BLUE', 'Variant Name': 'Blue', Barcode: '50063813', 'Stock Quantity': 3 }
+    await service.runImport(
+      await imported([blue, { ...blue, SKU: 'S-RED', 'Variant Name': 'Red', Barcode: '' }]),
+    )
+    const { previewed } = await imported([
+      blue,
+      { ...blue, 'Stock Quantity': 4 },
+      { ...blue, SKU: '778', 'Variant Name': 'BLU' },
+      { ...blue, SKU: '779', 'Variant Name': 'Red / 03-Apr', Barcode: '' },
+    ])
+    expect(previewed.map(isCountedAgain)).toEqual([false, true, false, false])
+    expect(previewed.map(({ codeOwner }) => codeOwner)).toEqual([null, null, 'Shirt Blue', null])
+    expect(previewed.map(hasDateForSize)).toEqual([false, false, false, true])
+
+    const list = await read('SKU,Item,Size,Price\n50063813,Hemd,blau,6')
+    expect(list.previewed.map(({ changedFields }) => changedFields)).toEqual([['price']])
   })
 
   test('leaves sold what is sold between the preview and the run', async () => {

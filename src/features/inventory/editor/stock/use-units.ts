@@ -6,6 +6,7 @@ import {
   getVariantBarcodes,
   removeUnitBarcode,
 } from '@/services/products/barcode-units'
+import { isMakersCode } from '@/services/products/makers-code'
 import { toast, toastError } from '@/ui/toast'
 import { markListsOutdated } from '../outdated-lists'
 
@@ -15,13 +16,6 @@ export type ListedUnit = Pick<BarcodeUnit, 'id' | 'barcode' | 'status'>
 /** Whoever scans the manufacturer's code of each piece would end with a stock of one. */
 const SHARED_CODE_ADVICE =
   'If all pieces have this same code, choose Quantity-based above and enter how many there are.'
-
-/** Whether the code has the length and the check digit of those that makers print on all pieces. */
-function isMakersCode(code: string): boolean {
-  const digits = [...code].reverse().map(Number)
-  const sum = digits.reduce((total, digit, at) => total + digit * (at % 2 ? 3 : 1), 0)
-  return /^(\d{8}|\d{12,13})$/.test(code) && sum % 10 === 0
-}
 
 /** The maker's code that was scanned among serial numbers, which are unlike it. */
 function strayCodeAmong(codes: readonly string[]): string | undefined {

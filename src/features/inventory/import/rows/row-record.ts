@@ -10,6 +10,7 @@ import {
 import { isNoPieceCount, isPercentage, parseLooseNumber } from '@/services/products/files/loose-number'
 import { withoutCode } from '@/services/products/files/without-code'
 import { imeiIn } from '@/services/products/imei'
+import { isMakersCode } from '@/services/products/makers-code'
 import type { Condition, TrackingMode } from '@/services/products/product-records'
 import { readSalePeriod, salePeriodOf } from '@/services/products/sale-period'
 import { nameWithSize } from '@/services/products/size-names'
@@ -94,6 +95,8 @@ export interface ImportRow {
 /** Corrected texts of one row, by field. */
 export type RowFixes = ReadonlyMap<ImportTarget, string>
 
+const CODES = new Set<ImportTarget>(['sku', 'barcode', 'gtin'])
+
 const ZERO_WHEN_EMPTY = new Set<ImportTarget>(['price', 'cost_price', 'stock', 'threshold'])
 
 /** The comma-separated values, deduplicated case-insensitively. */
@@ -140,6 +143,13 @@ interface Code {
 
 /** Strips the apostrophe with which spreadsheets mark digits as text. */
 const withoutApostrophe = (text: string) => text.replace(/^'\s*/, '')
+
+/** "5,012,340,001,079.00", as a spreadsheet shows the codes of a column that it takes for amounts. */
+function withoutNumberFormat(text: string): string {
+  const [, number] = /^'?\s*(\d{1,3}(?:([.,'’\s])\d{3})(?:\2\d{3})+|\d{8,})(?:[.,]0+)?$/.exec(text) ?? []
+  const code = number?.replace(/\D/g, '') ?? ''
+  return isMakersCode(code) ? code : text
+}
 
 /** The comma in "4,01234E+12", as many a spreadsheet writes long codes. */
 const DECIMAL_COMMA = /(?<=^\d),(?=\d+e\+\d+$)/i
@@ -331,7 +341,8 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
       const isCount = target === 'stock' || target === 'threshold'
       const cell = (cells[column] ?? '').trim()
       // It may be a spreadsheet's 0, or mean "not counted" in a list kept by hand.
-      const text = isFixed ? fix : isCount && cell === '-' ? '' : cell
+      const written = isCount && cell === '-' ? '' : cell
+      const text = isFixed ? fix : CODES.has(target) ? withoutNumberFormat(written) : written
       if (text) givenTargets.add(target)
       const isUnclear = isCount ? isNoPieceCount(text) : isNumberField(target) && isPercentage(text)
       const readNumber = () => (isUnclear ? Number.NaN : parseLooseNumber(text, isFixed ? '.' : decimalMark))
@@ -362,7 +373,9 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
         unreadable.push(`dates of the sale price (${dates.filter(Boolean).join(' – ')})`)
     }
 
-    const barcode = fixes?.get('barcode')?.trim() ?? (cells[columnOf.get('barcode') ?? -1] ?? '').trim()
+    const barcode =
+      fixes?.get('barcode')?.trim() ??
+      withoutNumberFormat((cells[columnOf.get('barcode') ?? -1] ?? '').trim())
     if (barcode && !row.shortened.barcode) {
       const { unreadable: codes, ...barcodes } = readBarcodes(barcode)
       if (barcodes.scannedBarcodes) record.listed_stock = record.stock

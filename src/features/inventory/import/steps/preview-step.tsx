@@ -20,10 +20,12 @@ import {
   computeImportSummary,
   conflictTypeOf,
   fateOf,
+  hasDateForSize,
   hasJoinedCodes,
   hasOtherCodes,
   hasUnusedCount,
   isAmbiguous,
+  isCountedAgain,
   joinsByName,
   keepsOnlinePrice,
   namesApart,
@@ -404,6 +406,12 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
   const withJoinedCodes = rows.flatMap((row) =>
     hasJoinedCodes(row) ? (row.record.name ?? row.existing?.name ?? []) : [],
   )
+  const countedAgain = new Set(
+    rows.flatMap((row) => (isCountedAgain(row) ? (row.record.name ?? row.record.sku ?? []) : [])),
+  )
+  const sizesAsDates = rows.flatMap((row) =>
+    hasDateForSize(row) ? `${row.record.name ?? ''} ${row.record.variant_name}`.trim() : [],
+  )
   const uneven = unevenCustomFields(rows)
   const takenForNew = useMemo(() => conditionsTakenForNew(importing.state), [importing.state])
   const listedRows = { all: rows, changed: conflicts, failing: failingRows, sharing: sharingRows }[shown]
@@ -532,6 +540,16 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
           {`${firstOf(withJoinedCodes)}. The file has several in one cell, and the till would find these products by none. Leave only one in each cell.`}
         </Notice>
       )}
+      {countedAgain.size > 0 && (
+        <Notice tone="warning" title="Some products stand in several rows">
+          {`${firstOf([...countedAgain])}. Only the first row of each counts, so their stock would be too low. Add their numbers up in the file and choose it again.`}
+        </Notice>
+      )}
+      {sizesAsDates.length > 0 && (
+        <Notice tone="warning" title="Some sizes look like dates">
+          {`${firstOf(sizesAsDates)}. Spreadsheets make “3-Apr” of a size 3-4. Take the sizes from the original file, or write them as text.`}
+        </Notice>
+      )}
       {uneven.length > 0 && (
         <Notice tone="warning" title="Custom fields are kept once for all sizes of a product">
           {`${firstOf(uneven)}. The file has different values for their sizes, of which only one is kept.`}
@@ -544,7 +562,7 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
       )}
       {sharingRows.length > 0 && (
         <Notice tone="warning">
-          {`${formatCount(sharingRows.length, 'row has', 'rows have')} the barcode of another product. If it is the same product under another SKU, leave the row out, or go back and choose the column of the barcodes for SKU to update it. Otherwise, a scan at the till may sell the wrong one.`}
+          {`${formatCount(sharingRows.length, 'row has', 'rows have')} the barcode of another product or size. If it is the same one under another SKU, leave the row out, or go back and choose the column of the barcodes for SKU to update it. Otherwise, a scan at the till may sell the wrong one.`}
         </Notice>
       )}
       <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
