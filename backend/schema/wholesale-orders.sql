@@ -806,7 +806,7 @@ begin
       when is_voided then 'You owe nothing for your order %s' else 'The rest of your order %s was cancelled' end, new.po_number),
     'text', jsonb_build_array(format('Hello %s,', c.name),
       case when is_cancelled then format('Your order %s for %s was cancelled. You owe nothing for it.', new.po_number, worth)
-        when is_voided then format('Your order %s for %s is no longer billed. You owe nothing for it.', new.po_number, worth)
+        when is_voided then format('Your order %s for %s is no longer billed. You owe nothing for it. Goods that you keep are billed anew.', new.po_number, worth)
         else format('Your order %s ends with what has shipped, which comes to %s.', new.po_number, worth) end,
       new.cancellation_reason,
       case when given_back > 0 then format('We have given back %s.', app.money_text(new.store_id, given_back)) end,

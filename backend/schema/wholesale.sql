@@ -451,9 +451,19 @@ language sql stable set search_path = public as $$
   where distance is not null group by distance order by distance limit 1
 $$;
 
-/** The first 50 variants that match a search, or those with the given ids. */
+/** A text and what it is also typed as: a T-Shirt as "tshirt", boards of 47 x 100 as "47x100". */
+create function app.typed_forms(value text) returns text language sql immutable as $$
+  select concat_ws(' ', plain, nullif(regexp_replace(
+    regexp_replace(plain, '(\d) ?[x×] ?(?=\d)', '\1x', 'g'), '([[:alpha:]])-(?=[[:alnum:]])', '\1', 'g'), plain))
+  from app.typed_name(value) plain
+$$;
+
+/** The first 50 variants that have all words of a search, or those with the given ids. */
 create function b2b_variant_options(p_store_id uuid, p_search text default '', p_ids uuid[] default null)
 returns jsonb language plpgsql stable security definer set search_path = public as $$
+declare
+  words text[] := regexp_split_to_array(trim(regexp_replace(
+    app.typed_name(p_search collate "und-x-icu"), '(\d) ?[x×] ?(?=\d)', '\1x', 'g')), '\s+');
 begin
   perform app.require(p_store_id, 'view_b2b');
   return (select coalesce(jsonb_agg(options), '[]') from (
@@ -461,7 +471,8 @@ begin
     from product_variants v join products p on p.id = v.product_id
     where v.store_id = p_store_id and case when p_ids is not null then v.id = any (p_ids)
       else v.deleted_at is null and p.deleted_at is null
-        and strpos(app.typed_name(concat_ws(' ', p.name, v.name, v.sku)), app.typed_name(trim(p_search) collate "und-x-icu")) > 0 end
+        and (select bool_and(strpos(typed, word) > 0)
+          from unnest(words) word, app.typed_forms(concat_ws(' ', p.name, v.name, v.sku)) typed) end
     order by p.name, v.sku limit case when p_ids is null then 50 end) options);
 end $$;
 select app.callable('b2b_variant_options');

@@ -521,6 +521,10 @@ test('the variant picker finds by name and by id, for the seller alone', async (
      where store_id = $1 and id = $2 returning id`,
     cup,
   )
+  await sql("update product_variants set sku = 'T-Strap 47 x 100 C9' where store_id = $1 and sku = 'C9'")
+  for (const words of ['cup 47x100', '47 x 100 t-strap', 'TSTRAP cup'])
+    expect(await find(words)).toMatchObject([{ description: 'T-Strap 47 x 100 C9' }])
+  expect(await find('cup 47x10 lid')).toEqual([])
   // A search shows the first; names are read for as many as a list has.
   expect(await find('')).toHaveLength(50)
   expect(await find(sizes.map(({ id }) => id))).toHaveLength(60)
