@@ -369,7 +369,7 @@ create function app.index_words(products uuid[]) returns void language plpgsql s
 begin
   insert into app.listing_words as w (product_id, names, words, listed, stocked, featured, since)
   select product_id, names, strip(names)
-    || strip(to_tsvector('simple', skus)) || strip(to_tsvector('english', concat_ws(' ', sizes, app.bare_numbers(sizes))))
+    || strip(to_tsvector('simple', skus)) || strip(to_tsvector('english', concat_ws(' ', sizes, app.joined_words(sizes), app.bare_numbers(sizes))))
     -- Of long descriptions, the beginning.
     || strip(to_tsvector('english', app.plain_words(concat_ws(' ', left(online_description, 2000), left(description, 2000))))),
     listed, stocked, featured, since

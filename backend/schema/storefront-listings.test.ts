@@ -66,6 +66,8 @@ test('a search that names a size shows that one first, and each size once', asyn
   )
   expect(pages.flat().sort()).toEqual(['LARGE', 'SMALL', 'SOLD-OUT'])
   expect((await shown({ query: 'kirinyaga 5kg' }))[0]).toBe('SMALL')
+  await add('Kirinyaga Tea', ['TEA'])
+  expect(await shown({ query: 'kirinyaga 250g' })).not.toContain('TEA')
   await sql(`update product_variants set sku = 'K-1-KG' where sku = 'SMALL'`)
   expect((await shown({ query: 'K-1-KG' }))[0]).toBe('K-1-KG')
 })

@@ -451,10 +451,10 @@ language sql stable set search_path = public as $$
   where distance is not null group by distance order by distance limit 1
 $$;
 
-/** A text and what it is also typed as: a T-Shirt as "tshirt", boards of 47 x 100 as "47x100". */
+/** A text and what it is also typed as: a T-Shirt as "tshirt", 250 g as "250g" and boards of 47 x 100 as "47x100". */
 create function app.typed_forms(value text) returns text language sql immutable as $$
-  select concat_ws(' ', plain, nullif(regexp_replace(
-    regexp_replace(plain, '(\d) ?[x×] ?(?=\d)', '\1x', 'g'), '([[:alpha:]])-(?=[[:alnum:]])', '\1', 'g'), plain))
+  select concat_ws(' ', plain, nullif(regexp_replace(plain,
+    '(\d) ?([x×]) ?(?=\d)|([[:alpha:]])-(?=[[:alnum:]])|(\d)[- ](?=[[:alpha:]]{1,2}\M)', '\1\2\3\4', 'g'), plain))
   from app.typed_name(value) plain
 $$;
 

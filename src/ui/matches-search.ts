@@ -31,7 +31,7 @@ export function matchesSearch(texts: readonly (string | null | undefined)[], sea
 }
 
 /** The 2.5 of "2.5L" is one word, since "5l" means another tin. */
-const wordsOf = (name: string): string[] => name.match(/(?:\d+-)?\d\/\d+|(?:\d[.,]\d|[\p{L}\p{N}])+/gu) ?? []
+const wordsOf = (name: string): string[] => name.match(/(?:\d+-)?\d+\/\d+|(?:\d[.,]\d|[\p{L}\p{N}])+/gu) ?? []
 
 /** Onions are called "onion" and boards of 5x60 "5", buttermilk isn't called "butter", nor 100m or 10.5 "10". */
 function isCalled(part: string, word: string): boolean {
@@ -39,6 +39,9 @@ function isCalled(part: string, word: string): boolean {
   const isNear = part.length < word.length + 3 && !/^\d[\d.,]/.test(rest)
   return part.startsWith(word) && (isNear || /^\dx\d/.test(rest))
 }
+
+/** As in "12x Eraser", "Eraser 6pk" and "10er Radiergummi". */
+const PACK = /\d ?(x|pcs?|pk|er|ct)(?![\p{L}\p{N}])/u
 
 /**
  * Puts first what is named most like the search, whole words before beginnings. Enter takes the first, and the L of "lena l red" is
@@ -65,7 +68,9 @@ export function wholeWordsFirst<T>(found: readonly T[], nameOf: (one: T) => stri
       const isShort = (part: string) => part.length < 3 && !/\d/.test(part) && !words.includes(part)
       // "USB-C Cable" before "USB-A to USB-C Cable".
       const shortCount = wordsOf(writtenTogether(name)).filter(isShort).length
-      const ownLikeness = (others.length === 0 ? 0.5 : -others.length / 100) - shortCount / 1000
+      const packCount = Number(PACK.test(name))
+      const otherCount = others.length + packCount
+      const ownLikeness = (otherCount === 0 ? 0.5 : -otherCount / 100) - (shortCount + packCount) / 1000
       return { one, likeness: words.reduce((sum, word) => sum + likenessTo(word), ownLikeness) }
     })
     .sort((a, b) => b.likeness - a.likeness)

@@ -47,6 +47,9 @@ test.each([
   ['cocoa', 'Chocolate with cocoa', 'Cocoa (250 g)'],
   ['paint 5l', 'Paint 2.5L', 'Paint 5L'],
   ['cable 10', 'Cable 100m', 'Cable 10m'],
+  ['eraser white', '12x Eraser White', 'Eraser White'],
+  ['mesh 0.8', 'Coil Mesh 0.8 5pcs', 'Coil Mesh 0.8 ohm'],
+  ['mint 3 50', 'Mint 3mg 10ml 50/50', 'Mint 3mg 50ml 70/30'],
   ['tshirt', 'Sweatshirt', 'T-Shirt'],
   ['t-shirt', 'Sweat-Shirt', 'T-Shirt'],
 ])('Enter after "%s" takes no %s', (search, other, meant) => {

@@ -75,8 +75,10 @@ export function TaxOverview({ settings, children }: TaxOverviewProps) {
         <Notice tone="info" title="Important Notice">
           Tax compliance requirements vary by country and region. Ensure your settings comply with local tax
           regulations. Consult with a tax professional if needed. What you have collected and still owe is
-          Sales Tax Payable on the balance sheet, under Accounting. If you reclaim the tax in your own bills,
-          record that part of each as an expense in a category of that name, and enter cost prices without it.
+          Sales Tax Payable on the balance sheet, under Accounting. Invoices count there on the day on which
+          they are paid: where your tax office goes by their date, add those that are still open. If you
+          reclaim the tax in your own bills, record that part of each as an expense in a category of that
+          name, and enter cost prices without it.
         </Notice>
         <div className="mt-4 grid gap-x-8 gap-y-5 md:grid-cols-2">
           <StatusList title="Current Configuration">
