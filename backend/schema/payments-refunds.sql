@@ -89,7 +89,7 @@ end $$;
 
 /**
  * Gives part of an order's money back, and books it with its share of the tax. `p_refund_id` is the idempotency key, and
- * `p_refunded` what the caller saw as refunded: a colleague may have refunded the same since. All that is left is refunded
+ * `p_refunded` what the caller saw as refunded, returns included: a colleague may have refunded the same since. All that is left is refunded
  * by the order's payment status.
  */
 create function refund_order_in_part(p_store_id uuid, p_order_id uuid, p_refund_id uuid, p_amount numeric,
@@ -112,7 +112,8 @@ begin
   if not coalesce(app.is_paid(o.payment_status, o.paid_at), false) then
     raise exception 'This order has no payment that could be refunded.';
   end if;
-  if p_refunded <> (select coalesce(sum(r.amount), 0) from refunds r where r.online_order_id = o.id) then
+  if p_refunded <> (select coalesce(sum(r.amount), 0) from refunds r where r.online_order_id = o.id)
+    + (select coalesce(sum(app.given_back(r)), 0) from returns r where r.online_order_id = o.id and r.status = 'processed') then
     raise exception 'Somebody else has refunded part of this order meanwhile. Open it again to see what is left.';
   end if;
   available := app.left_of_order(o);

@@ -910,7 +910,7 @@ begin
   perform app.require(p_store_id, 'view_ecommerce');
   return (
     select coalesce(jsonb_agg(jsonb_build_object('id', r.id, 'return_number', r.return_number, 'processed_at', r.processed_at,
-      'has_refund', exists (select from refunds f where f.return_id = r.id),
+      'has_refund', exists (select from refunds f where f.return_id = r.id), 'given_back', coalesce(app.given_back(r), 0),
       'items', (select coalesce(jsonb_agg(jsonb_build_object('line', i.source_item_id, 'units', i.quantity_returned)), '[]')
         from return_items i where i.return_id = r.id and i.item_status = 'approved'),
       'replacement', case when r.exchange_sale_id is not null then jsonb_build_object('sale_items', (
@@ -923,7 +923,7 @@ begin
 end $$;
 select app.callable('get_order_returns');
 comment on function get_order_returns is '{{
-  id: string; return_number: string; processed_at: string; has_refund: boolean
+  id: string; return_number: string; processed_at: string; has_refund: boolean; given_back: number
   items: { line: string | null; units: number }[]
   replacement: { sale_items: {
     id: string; quantity: number; variant: { name: string | null; product: { name: string | null } }

@@ -19,13 +19,13 @@ create function app.read_list(list_value jsonb) returns jsonb language sql immut
 $$;
 
 /**
- * A name as most people type it: "joao" for João. Most names have nothing to replace, and a store has thousands. Putting many
+ * A name as most people type it: "joao" for João and "nganga" for Ng'ang'a. Most names have nothing to replace, and a store has thousands. Putting many
  * accents on one letter in order takes the square of their number and can't be stopped, so a long text goes piece by piece.
  */
 create function app.typed_name(name text) returns text language sql immutable as $$
-  select case when octet_length(name) = length(name) then lower(name) when length(name) > 200 then app.typed_text(name)
+  select case when octet_length(name) = length(name) then replace(lower(name), '''', '') when length(name) > 200 then app.typed_text(name)
     else lower(translate(
-      normalize(regexp_replace(normalize(name, NFD), '[\u0300-\u036f]', '', 'g'), NFC), 'øłđØŁĐ', 'oldold')) end
+      normalize(regexp_replace(normalize(name, NFD), '[\u0300-\u036f]', '', 'g'), NFC), 'øłđØŁĐ''’', 'oldold')) end
 $$;
 
 create function app.typed_text(value text) returns text language sql immutable as $$

@@ -613,7 +613,8 @@ create trigger relist after update on products for each row execute function app
 
 create function app.relist_variant() returns trigger language plpgsql security definer set search_path = public as $$
 begin
-  perform app.relist(one.store_id, one.product_id, case when new.sku is distinct from old.sku then 'words' else 'offer' end)
+  perform app.relist(one.store_id, one.product_id,
+    case when (new.sku, new.name) is distinct from (old.sku, old.name) then 'words' else 'offer' end)
   from (values (old.store_id, old.product_id), (new.store_id, new.product_id)) one (store_id, product_id)
   where one.store_id is not null;
   return null;

@@ -31,10 +31,17 @@ export function likeliestFirst<T extends Findable>(found: readonly T[], search: 
     .map(({ option }) => option)
 }
 
-export function findOptions<T extends Findable>(options: readonly T[], search: string): readonly T[] {
+/** `isAlso` finds what the words don't, such as a phone number that is written in another way. */
+export function findOptions<T extends Findable>(
+  options: readonly T[],
+  search: string,
+  isAlso?: (option: T, search: string) => boolean,
+): readonly T[] {
   if (!search.trim()) return options
-  const found = options.filter(({ label, description, keywords = [], value }) =>
-    matchesSearch([label, description, ...keywords, value.replace(RECORD_ID, '')], search),
-  )
+  const found = options.filter((option) => {
+    const { label, description, keywords = [], value } = option
+    const texts = [label, description, ...keywords, value.replace(RECORD_ID, '')]
+    return matchesSearch(texts, search) || isAlso?.(option, search)
+  })
   return likeliestFirst(found, search)
 }

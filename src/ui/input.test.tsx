@@ -5,7 +5,7 @@ import { Input } from '@/ui/input'
 import { MoneyInput } from '@/ui/money-input'
 import { NumberInput } from '@/ui/number-input'
 import { Select } from '@/ui/select'
-import { click, render, type } from '@/ui/testing/render'
+import { click, press, render, type } from '@/ui/testing/render'
 
 function Search() {
   const [text, setText] = useState('')
@@ -65,11 +65,11 @@ test('what is pasted over a price and can’t be read doesn’t leave the price 
   await render(<Price onSave={onSave} />)
   const input = document.querySelector('input')
   input?.focus()
-  await type('KSh 1,250.00')
+  await type('1,250.00 each/12')
   await act(async () => input?.blur())
   await click('button', 'Save')
   expect(onSave).toHaveBeenCalledWith(null)
-  expect([input?.value, input?.getAttribute('aria-invalid')]).toEqual(['KSh 1,250.00', 'true'])
+  expect([input?.value, input?.getAttribute('aria-invalid')]).toEqual(['1,250.00 each/12', 'true'])
 })
 
 test.each([false, true])(
@@ -79,7 +79,7 @@ test.each([false, true])(
     await render(<Price onSave={onSave} />)
     const input = document.querySelector('input')
     input?.focus()
-    await type('KSh 1,250.00')
+    await type('1,250.00 each/12')
     if (isLeft) await act(async () => input?.blur())
     input?.focus()
     await click('button', 'Suggest')
@@ -98,6 +98,33 @@ test.each([
   const input = document.querySelector('input') as HTMLInputElement
   input.focus()
   expect(input.value.slice(input.selectionStart ?? 0, input.selectionEnd ?? 0)).toBe(marked)
+})
+
+function Counts() {
+  const [counts, setCounts] = useState([5, 6, 7])
+  return (
+    <form>
+      {['lines.0.count', 'lines.1.count', 'total'].map((name, at) => (
+        <NumberInput
+          key={name}
+          name={name}
+          value={counts[at] ?? null}
+          onValueChange={(count) => setCounts(counts.with(at, count ?? 0))}
+        />
+      ))}
+    </form>
+  )
+}
+
+test('arrows go down a list of numbers, and change one that stands alone', async () => {
+  await render(<Counts />)
+  const boxes = [...document.querySelectorAll('input')]
+  boxes[0]?.focus()
+  for (const _ of 'ab') await press('ArrowDown')
+  expect(document.activeElement).toBe(boxes[1])
+  boxes[2]?.focus()
+  await press('ArrowDown')
+  expect(boxes.map(({ value }) => value)).toEqual(['5', '6', '6'])
 })
 
 test('a key opens a list whose choice is saved at once, and picks nothing unseen', async () => {

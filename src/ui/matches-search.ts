@@ -1,5 +1,10 @@
-/** Text without case and accents, as searches compare it. */
-export const plainText = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()
+/** Text without case, accents and apostrophes, as searches compare it: "mens" finds what is men's. */
+export const plainText = (text: string) =>
+  text
+    .normalize('NFD')
+    .replace(/\p{M}/gu, '')
+    .replace(/(\p{L})['’]/gu, '$1')
+    .toLowerCase()
 
 /** Not those between two numbers, which are a range or the parts of a code. */
 const withoutHyphens = (text: string) => text.replace(/(\p{L})-(?=[\p{L}\d])|(\d)-(?=\p{L})/gu, '$1$2')

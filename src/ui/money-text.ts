@@ -13,7 +13,7 @@ function inPlainDigits(text: string): string {
  */
 export function parseMoney(text: string, digits: number): number | null {
   const bare = inPlainDigits(text)
-    .replace(/^\s*[A-Z]{3}\b|\b[A-Z]{3}\s*$|\p{Sc}/gu, '')
+    .replace(/^\s*([A-Z]{3}|[KTU][Ss]h)\b|\b[A-Z]{3}\s*$|\p{Sc}/gu, '')
     // Blanks part thousands, or two numbers.
     .replace(/(\d)['’\s](?=\d{3}(?!\d))/g, '$1')
     .replace(/\s+$|(^|\D)\s+/g, '$1')

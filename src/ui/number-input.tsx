@@ -4,6 +4,7 @@ import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { Input, type InputProps } from '@/ui/input'
 import { parseMoney } from '@/ui/money-text'
+import { isInLines, moveBetweenLines } from '@/ui/move-between-lines'
 import { useMarkedNumber } from '@/ui/use-marked-number'
 
 export interface NumberInputProps
@@ -18,7 +19,7 @@ export interface NumberInputProps
   max?: number
   /** How many decimals the number may have. */
   digits?: number
-  /** What the arrow keys and the buttons add or take away. */
+  /** What the buttons add or take away, and the arrow keys of a number that stands alone. */
   step?: number
   /** Buttons for one less and one more. */
   stepper?: boolean
@@ -114,7 +115,9 @@ export function NumberInput({
         if (event.key === 'Enter') settle()
         if (event.key !== 'ArrowUp' && event.key !== 'ArrowDown') return
         event.preventDefault()
-        move(event.key === 'ArrowUp' ? step : -step)
+        // Whoever goes down a list of numbers doesn't want each to be one less.
+        if (isInLines(event.currentTarget)) moveBetweenLines(event)
+        else move(event.key === 'ArrowUp' ? step : -step)
       }}
       className={cn('tabular-nums', stepper ? 'w-16 text-center' : className)}
     />

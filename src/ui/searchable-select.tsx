@@ -34,6 +34,8 @@ interface SharedProps {
   'aria-label'?: string
   /** The dialog around it begins here. */
   autoFocus?: boolean
+  /** Whether a search finds an option by more than its words. */
+  isAlsoFound?: (option: SelectOption, search: string) => boolean
   /** The caller searches, and passes what it found as `options`; nothing is filtered here. */
   onSearch?: (text: string) => void
   loading?: boolean
@@ -115,7 +117,7 @@ export function SearchableSelect(props: SearchableSelectProps) {
     setOpen(opens)
   }
 
-  const foundOptions = onSearch ? options : findOptions(options, search)
+  const foundOptions = onSearch ? options : findOptions(options, search, props.isAlsoFound)
   const name = search.trim()
   // Also while they load: if that fails, the end of the second attempt must not begin a third.
   useReadMissing(open && name !== '' && foundOptions.length === 0, props.onMissing)

@@ -393,6 +393,13 @@ test('a sale begins with all that is scanned on another page while the till open
   await scan(page, '6001000000001')
   await expect(count).not.toBeFocused()
   await expect(cart(page)).toContainText('KSh 223.00')
+
+  // Typed into the wrong box, the next product is no quantity.
+  await count.click()
+  await page.keyboard.type('1 tea 5', { delay: 90 })
+  await page.keyboard.press('Enter')
+  await expect(page.getByText('it was no number').first()).toBeVisible()
+  await expect(cart(page)).toContainText('KSh 223.00')
 })
 
 test('a cash sale with change, by scanner and keyboard alone, and the next customer', async ({ page }) => {

@@ -313,17 +313,18 @@ begin
   if to_regclass('app.listing_words') is null then return; end if;
   perform app.list_later(store_id, true) from (
     select distinct p.store_id from app.listing_words w join public.products p on p.id = w.product_id
-    where app.typed_name(w.words::text) <> w.words::text) s;
+    where app.typed_name(w.words::text) <> replace(w.words::text, '''', '')) s;
 end $$;
 
--- Databases from when a search for "250g" on the storefront didn't find sizes of "250 g".
+-- Databases from when a search for "250g" on the storefront didn't find sizes of "250 g", nor any search a renamed size.
 do $$
 begin
   if to_regclass('app.listing_words') is null then return; end if;
   perform app.list_later(store_id, true) from (
-    select distinct v.store_id from app.listing_words w join public.product_variants v on v.product_id = w.product_id
-    where v.deleted_at is null and v.name ~ '\d \D'
-      and not w.words @@ plainto_tsquery('english', app.joined_words(app.plain_words(v.name)))) s;
+    select distinct v.store_id from app.listing_words w
+    join public.product_variants v on v.product_id = w.product_id and v.deleted_at is null and v.name <> 'Default',
+      app.plain_words(v.name) size, plainto_tsquery('english', concat_ws(' ', size, app.joined_words(size))) search
+    where numnode(search) > 0 and not w.words @@ search) s;
 end $$;
 
 -- Refunds through the platform's account that the processor had refused for some hours were given up. They get another week.

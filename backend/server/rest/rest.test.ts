@@ -105,6 +105,7 @@ describe('filters', () => {
     ['true', (b) => b.is('sold', true), [1]],
     ['a pattern', (b) => b.ilike('title', '%BREAD%'), [2]],
     ['what most people type', (b) => b.filter('title', 'typed', '%BRÉAD%'), [2]],
+    ['what they type with an apostrophe', (b) => b.filter('title', 'typed', '%br’ead%'), [2]],
     ['a pattern with stars', (b) => b.like('title', 'Bread*'), [2]],
     ['an array that contains', (b) => b.contains('tags', ['fruit']), [1]],
     ['an array contained', (b) => b.containedBy('tags', ['food', 'fruit']), [2, 3]],

@@ -33,12 +33,14 @@ export function PartialRefundDialog({ order, onClose, onRefunded }: PartialRefun
   const refunds = useQuery(refundsQuery(useStoreId(), { online_order_id: order.id }))
   const refunded = refunds.data && sumOf(refunds.data)
   const { data: returns = [], isPending } = useQuery(orderReturnsQuery(order))
+  const seenRefunded =
+    refunds.data && sumOf([...refunds.data, ...returns.map((one) => ({ amount: one.given_back }))])
   const settledNote =
     returns.length > 0 &&
     ` What came back with ${returns.map(({ return_number }) => return_number).join(', ')} is settled there: don’t refund it here as well.`
   const refund = useStoreMutation({
     mutationFn: (storeId, amount: number) =>
-      OnlineOrdersService.refundInPart(storeId, order.id, refundId, amount, refunded),
+      OnlineOrdersService.refundInPart(storeId, order.id, refundId, amount, seenRefunded),
     invalidates: [['online-orders'], ['refunds']],
     successToast: (_, amount) => `${formatPrice(amount)} of ${order.order_number} booked as refunded.`,
     errorToast: 'Could not refund the order',

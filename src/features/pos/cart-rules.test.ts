@@ -35,6 +35,11 @@ test.each([
   [3, mug(), { cart: [mug({ quantity: 3 })] }],
   [4, mug(), NO_MORE],
   [4, undefined, { cart: [mug({ quantity: 4 })] }],
+  [
+    Number.NaN,
+    mug(),
+    { refusal: 'Quantity not changed, as it was no number. To add a product, type into the search' },
+  ],
   [1.5, mug(), { refusal: 'Not changed: Mug is sold in whole units. Price what you weigh per 10 or 100 g' }],
 ])('setting a quantity of %f', (quantity, row, expected) => {
   expect(setQuantity([mug()], 'mug', quantity, row)).toEqual(expected)

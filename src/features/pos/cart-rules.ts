@@ -120,6 +120,8 @@ export function setQuantity(
   quantity: number,
   row: TillProduct | undefined,
 ): CartChange {
+  if (Number.isNaN(quantity))
+    return { refusal: 'Quantity not changed, as it was no number. To add a product, type into the search' }
   if (!Number.isInteger(quantity))
     return {
       refusal: `Not changed: ${row?.name ?? 'it'} is sold in whole units. Price what you weigh per 10 or 100 g`,

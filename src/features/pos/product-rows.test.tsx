@@ -51,6 +51,7 @@ test.each([
   ['mesh 0.8', 'Coil Mesh 0.8 5pcs', 'Coil Mesh 0.8 ohm'],
   ['mint 3 50', 'Mint 3mg 10ml 50/50', 'Mint 3mg 50ml 70/30'],
   ['tshirt', 'Sweatshirt', 'T-Shirt'],
+  ['mens shirt', 'Womens Shirt', 'Men’s Shirt'],
   ['t-shirt', 'Sweat-Shirt', 'T-Shirt'],
 ])('Enter after "%s" takes no %s', (search, other, meant) => {
   const rows = [other, meant].sort().map((name) => ({ name, sku: name }) as TillProduct)

@@ -21,15 +21,15 @@ export function QuantityStepper({ name, quantity, stock, onChange, onDone, field
   const [typedText, setTypedText] = useState<string | null>(null)
   const isMost = quantity >= stock
   function type(text: string) {
-    // A fraction stays one, and is refused: without its point, 1.5 would be 15.
-    const figure = text.replace(/[^\d.,]/g, '')
     // After a scan the input gets back what it held, and that is no longer the quantity once the unit is in the cart.
-    setTypedText(figure === String(quantity) ? null : figure)
+    setTypedText(text === String(quantity) ? null : text)
   }
   function settle() {
-    const number = typedText === null ? quantity : (parseMoney(typedText, 2) ?? Number.NaN)
+    // "3x" is three. The name of the next product is none, nor is 1.5: without its point, it would be 15.
+    const text = typedText?.trim().replace(/(\d) ?(x|pcs?)$/i, '$1')
+    const number = text === undefined ? quantity : (parseMoney(text, 2) ?? Number.NaN)
     setTypedText(null)
-    if (typedText !== '' && number !== quantity) onChange(number)
+    if (text !== '' && number !== quantity) onChange(number)
   }
   return (
     <div className="flex items-center">

@@ -50,7 +50,7 @@ export function CollectionsTab({ addButton }: { addButton: ReactNode }) {
             label="collections"
             icon={<HandCoins />}
             title="No collections found."
-            description="A collection is what a customer owes you for goods or work. A deposit is one of its own: lower the price on the later invoice until its total is what is still owed."
+            description="A collection is what a customer owes you for goods or work. A deposit for work is one of its own: lower the price on the later invoice until its total is what is still owed. For goods, leave the prices: “Record Payment” says how to enter a part."
             action={firstStep(addButton, 'Add your first collection')}
           />
         }

@@ -476,6 +476,13 @@ test('goods of an online order that come back worn are not for sale again', asyn
   await expect(decide.setReturnItemCondition(id, returnId, item, 'sellable')).rejects.toThrow(
     'already processed',
   )
+
+  // A colleague who refunds a part may not have seen it.
+  const [order] = await orders.getAll(id)
+  const refundPart = (seen: number) => orders.refundInPart(id, order?.id ?? '', crypto.randomUUID(), 17, seen)
+  await expect(refundPart(0)).rejects.toThrow('Somebody else')
+  const settled = await appQueryClient.fetchQuery(orderReturnsQuery({ id: order?.id ?? '', store_id: id }))
+  await refundPart(settled[0]?.given_back ?? 0)
 })
 
 test('the refund of an online order that was paid in cash is listed until staff have given or sent it', async () => {

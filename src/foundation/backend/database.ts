@@ -1782,7 +1782,7 @@ export interface Database {
       get_online_order_stats: { Args: { p_store_id: string | null; p_order_status?: string | null; p_payment_status?: string | null; p_from?: string | null; p_to?: string | null }; Returns: { total: number; awaiting: number; paid_revenue: number; refunded: number }[] }
       get_or_create_shopper_profile: { Args: Record<PropertyKey, never>; Returns: Database['public']['Tables']['marketplace_customers']['Row'] }
       get_order_returns: { Args: { p_store_id: string | null; p_order_id: string | null }; Returns: {
-  id: string; return_number: string; processed_at: string; has_refund: boolean
+  id: string; return_number: string; processed_at: string; has_refund: boolean; given_back: number
   items: { line: string | null; units: number }[]
   replacement: { sale_items: {
     id: string; quantity: number; variant: { name: string | null; product: { name: string | null } }

@@ -166,7 +166,13 @@ export function NumberField<Values extends FieldValues, Output>(
   const { field, control, value, change, onBlur } = useField<Values, Output, number | null, object>(props)
   return (
     <Field {...field}>
-      <NumberInput {...control} value={value ?? null} onValueChange={change} onBlur={onBlur} />
+      <NumberInput
+        {...control}
+        name={props.name}
+        value={value ?? null}
+        onValueChange={change}
+        onBlur={onBlur}
+      />
     </Field>
   )
 }

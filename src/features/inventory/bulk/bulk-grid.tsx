@@ -1,5 +1,6 @@
-import { type Dispatch, type KeyboardEvent, useCallback, useState } from 'react'
+import { type Dispatch, useCallback, useState } from 'react'
 import { cn } from '@/ui/cn'
+import { moveBetweenLines } from '@/ui/move-between-lines'
 import { TableHeading } from '@/ui/table'
 import { useScannerEnter } from '@/ui/use-scanner-enter'
 import { VirtualRows } from '@/ui/virtual-rows'
@@ -29,27 +30,6 @@ const COLUMNS: { header: string; width?: number | string; numeric?: boolean; cla
 interface Line {
   group: BulkProductGroup
   variant?: BulkVariantRow
-}
-
-/** Enter and the up and down arrows move within the column, as in a spreadsheet. */
-function moveBetweenLines(event: KeyboardEvent<HTMLElement>) {
-  const step = { Enter: 1, ArrowDown: 1, ArrowUp: -1 }[event.key]
-  const field = event.target
-  if (!step || !(field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)) return
-  const cell = field.closest('td')
-  let row = cell?.closest('tr')
-  while (cell && row) {
-    const next = step > 0 ? row.nextElementSibling : row.previousElementSibling
-    row = next instanceof HTMLTableRowElement ? next : null
-    const input = row?.cells[cell.cellIndex]?.querySelector<HTMLInputElement | HTMLTextAreaElement>(
-      'input, textarea',
-    )
-    if (!input || input.disabled) continue
-    event.preventDefault()
-    input.focus()
-    input.select()
-    return
-  }
 }
 
 export interface BulkGridProps {

@@ -6,6 +6,7 @@ import { addIssues, requiredNumber } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { CheckboxList } from '@/ui/checkbox-list'
 import { cn } from '@/ui/cn'
+import { moveBetweenLines } from '@/ui/move-between-lines'
 import { Table, TableCell, TableHeading } from '@/ui/table'
 import type { CountAnswer, CountAnswers, CountQuestion } from './recount'
 
@@ -92,7 +93,7 @@ export function RecountDialog({ questions, onSettle }: RecountDialogProps) {
               ? 'Some of it was ordered online and is not being packed yet. It is taken off your count; enter 0 there if you have left it out already.'
               : 'Leave out goods that are being packed for online orders.'}
           </p>
-          <Table>
+          <Table onKeyDown={moveBetweenLines}>
             <thead>
               <tr>
                 <TableHeading>Product</TableHeading>

@@ -6,6 +6,7 @@ import { useRetryKey } from '@/foundation/runtime/use-retry-key'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
 import { createCustomer, getAllCustomersForStore } from '@/services/customers/customers-service'
+import { matchesPhone } from '@/services/customers/matches-phone'
 import type { Collection } from '@/services/receivables/receivables-service'
 import { CustomerFormModal } from '@/shared/customers/customer-form-modal'
 import { SearchableSelectField } from '@/shared/forms/fields'
@@ -58,6 +59,7 @@ export function CustomerPicker({ form, collection }: { form: CollectionForm; col
         label="Customer"
         className="min-w-0 flex-1"
         options={options}
+        isAlsoFound={({ keywords }, search) => matchesPhone(keywords?.[0], search)}
         loading={customers.isLoading || create.isPending}
         onMissing={customers.refetch}
         placeholder="Select or search a customer…"

@@ -6,6 +6,7 @@ import { getTaxSettings, keptShare } from '@/services/settings/tax-settings-serv
 import { Checkbox } from '@/ui/checkbox'
 import { cn } from '@/ui/cn'
 import { RequiredMark } from '@/ui/field'
+import { moveBetweenLines } from '@/ui/move-between-lines'
 import { TableHeading } from '@/ui/table'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { useMediaQuery } from '@/ui/use-media-query'
@@ -99,7 +100,10 @@ export function VariantTable({
           />
         </div>
       )}
-      <table className="w-full border-collapse text-left text-sm max-lg:block [&>tbody]:max-lg:block">
+      <table
+        onKeyDown={moveBetweenLines}
+        className="w-full border-collapse text-left text-sm max-lg:block [&>tbody]:max-lg:block"
+      >
         <thead
           className={cn(
             'bg-surface max-lg:block lg:sticky lg:z-10 [&_th:not(:first-child)]:max-lg:hidden [&_tr]:max-lg:block',
