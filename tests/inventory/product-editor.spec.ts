@@ -3,6 +3,7 @@ import { expect, expectAccessible, type FreshStore, openStore, signIn, test } fr
 import { holdRequests } from '../support/held-requests.ts'
 import { scan as scanCodes } from '../support/scanner.ts'
 import { expectStock, shelve } from '../support/shop.ts'
+import { translatePages } from '../support/translation.ts'
 
 const PICTURE = {
   name: 'mug.png',
@@ -119,6 +120,9 @@ test('a merchant adds a product, and a change of its price changes nothing else'
   })
   expect((await page.request.get(first?.image ?? '')).status()).toBe(200)
 
+  // A browser that translates the page leaves the description as it was written.
+  await translatePages(page)
+  await page.reload()
   await page.getByRole('button', { name: 'Edit Morning Mug' }).click()
   const again = page.getByRole('dialog', { name: 'Edit Product' })
   await expect(again.getByText('For slow mornings')).toBeVisible()

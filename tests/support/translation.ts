@@ -5,7 +5,11 @@ export const translatePages = (page: Page) =>
   page.addInitScript(() => {
     const translated = new WeakSet<Node>()
     const translate = (text: Text) => {
-      if (translated.has(text) || !/[a-z]/i.test(text.data) || text.parentElement?.closest('script, style'))
+      if (
+        translated.has(text) ||
+        !/[a-z]/i.test(text.data) ||
+        text.parentElement?.closest('script, style, [translate=no]')
+      )
         return
       const translation = document.createTextNode(`${text.data}~`)
       translated.add(translation)

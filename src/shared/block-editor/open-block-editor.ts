@@ -50,6 +50,8 @@ function nameBoxes(holder: HTMLElement, label: string): MutationObserver {
 export async function openBlockEditor(options: BlockEditorOptions): Promise<OpenEditor> {
   const { setup, readOnly, holder, data, placeholder, minHeight, label, onChange } = options
   let reportedText: string | null = null
+  // A browser's translation would be saved in place of what was written.
+  holder.translate = false
   // The editor would show it in every new paragraph.
   holder.style.setProperty('--placeholder', JSON.stringify(placeholder))
 
