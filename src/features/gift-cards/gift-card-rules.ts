@@ -1,5 +1,6 @@
 import type { GiftCard } from '@/services/marketing/gift-cards-service'
 import { offerDay } from '@/services/marketing/offer-day'
+import { matchesSearch } from '@/ui/matches-search'
 
 export const isExpired = ({ status, expiry_date: expiry }: GiftCard) =>
   status === 'expired' || (expiry !== null && expiry < offerDay())
@@ -30,10 +31,7 @@ export function filterGiftCards<Card extends GiftCard>(
   cards: readonly Card[],
   { search, view, type, status }: GiftCardFilters,
 ) {
-  const searchText = search.toLowerCase()
-  const isFound = (card: Card) =>
-    !searchText.trim() ||
-    [card.code, card.issued_to, card.type].some((text) => text?.toLowerCase().includes(searchText))
+  const isFound = (card: Card) => matchesSearch([card.code, card.issued_to, card.type], search)
   const isChosen = (card: Card) =>
     card.status !== 'draft' &&
     (type === 'all' || card.type === type) &&

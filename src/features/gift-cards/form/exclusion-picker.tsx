@@ -6,6 +6,7 @@ import { Checkbox } from '@/ui/checkbox'
 import { cn } from '@/ui/cn'
 import { Dialog } from '@/ui/dialog'
 import { EmptyState } from '@/ui/empty-state'
+import { matchesSearch } from '@/ui/matches-search'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { SearchField } from '@/ui/search-field'
 
@@ -71,10 +72,7 @@ export function ExclusionPicker<Row extends { id: string }>({
   onClose,
 }: ExclusionPickerProps<Row>) {
   const list = useListState({ filters: { search: '' }, pageSize: 25 })
-  const searchText = list.filters.search.toLowerCase()
-  const matches = (query.data ?? []).filter((row) =>
-    searchedTexts(row).some((text) => text?.toLowerCase().includes(searchText)),
-  )
+  const matches = (query.data ?? []).filter((row) => matchesSearch(searchedTexts(row), list.filters.search))
   return (
     <Dialog
       title={`Search ${noun} to Exclude`}

@@ -1,5 +1,6 @@
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
 import { unwrap } from '@/foundation/backend/unwrap'
+import { matchesSearch } from '@/ui/matches-search'
 import { type CellFormat, type ExportColumn, TEXTS, VALUES } from './export-files'
 import { type PeriodChoice, periodBounds } from './period'
 
@@ -42,11 +43,10 @@ export function shownSoldItems(
   search: string,
   sort: SoldItemsSort,
 ): SoldItemSummary[] {
-  const text = search.toLowerCase()
   const figure = sort === 'quantity' ? 'total_quantity_sold' : 'total_revenue'
   return items
     .filter(({ product_name, product_sku, category_name }) =>
-      [product_name, product_sku, category_name].some((field) => field.toLowerCase().includes(text)),
+      matchesSearch([product_name, product_sku, category_name], search),
     )
     .sort((one, other) => other[figure] - one[figure])
 }

@@ -4,6 +4,7 @@ import { type ListedCurrency, SORTED_CURRENCY_LIST } from '@/foundation/money/cu
 import type { StoreCurrency } from '@/foundation/money/store-currencies'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { Dialog } from '@/ui/dialog'
+import { matchesSearch } from '@/ui/matches-search'
 import { Notice } from '@/ui/notice'
 import { SearchField } from '@/ui/search-field'
 import { toastError } from '@/ui/toast'
@@ -39,9 +40,7 @@ export function AddCurrencyDialog({ open, currencies, base, onClose }: AddCurren
     currencies.some((one) => one.currency_code === entry.code)
       ? toastError(`${entry.code} is already added`)
       : add.mutate({ entry, base })
-  const matches = SORTED_CURRENCY_LIST.filter(({ name, code }) =>
-    [name, code].some((text) => text.toLowerCase().includes(search.toLowerCase())),
-  )
+  const matches = SORTED_CURRENCY_LIST.filter(({ name, code }) => matchesSearch([name, code], search))
   return (
     <Dialog title="Add Global Currency" onClose={onClose} bodyClassName="flex flex-col gap-3 text-sm">
       <SearchField

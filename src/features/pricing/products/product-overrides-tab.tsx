@@ -15,6 +15,7 @@ import { ProductPicture } from '@/shared/products/product-picture'
 import { Badge } from '@/ui/badge'
 import { EmptyState } from '@/ui/empty-state'
 import { IconButton } from '@/ui/icon-button'
+import { matchesSearch } from '@/ui/matches-search'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
 import { StatCard, StatGrid } from '@/ui/stat-card'
@@ -78,7 +79,7 @@ export function ProductOverridesTab(props: OverridesProps) {
     return chosenRule && targets(chosenRule, product)
   }
   const passes = (product: Product) =>
-    [product.name, product.skus].some((text) => text.toLowerCase().includes(search.toLowerCase())) &&
+    matchesSearch([product.name, product.skus], search) &&
     (category === 'all' || category === product.category_id) &&
     passesRuleFilter(product)
 

@@ -4,6 +4,7 @@ import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import type { ResponsiveDataListProps } from '@/ui/data-list-types'
 import { EmptyState } from '@/ui/empty-state'
+import { matchesSearch } from '@/ui/matches-search'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
 import { SearchField } from '@/ui/search-field'
@@ -32,9 +33,7 @@ export function ShopperList<Group extends Shopper & { key: string }>({
   const list = useListState({ filters: { search: '' }, pageSize: 25 })
   const { search } = list.filters
   const matches = items.filter((group) =>
-    [group.customer_email, group.customer_name, group.session_id].some((text) =>
-      (text ?? '').toLowerCase().includes(search.toLowerCase()),
-    ),
+    matchesSearch([group.customer_email, group.customer_name, group.session_id], search),
   )
   const nameOf = (group: Group) => group.customer_name || unnamed
   const customer = (group: Group) => (
