@@ -27,12 +27,21 @@ export function searchedText(texts: readonly (string | null | undefined)[]): str
   return text === joinedText ? text : `${text}\n${joinedText}`
 }
 
+/** The 22 and 15 of "22mm x 15mm", and the 1-1/2 of 1 1/2", between blanks. */
+const numbersIn = (text: string) =>
+  ` ${(withSizesJoined(text).match(/(?:\d+-)?\d+\/\d+|\d+(?:[.,]\d+)?/g) ?? []).join(' ')} `
+
+/** "22x15" also stands in "22mm x 15mm", and "15 1/2" in 15mm x 1/2". */
+export const holdsWord = (text: string, word: string): boolean =>
+  text.includes(word) ||
+  (/\d(x|-(?=\d\/))\d/.test(word) && numbersIn(text).includes(numbersIn(word.replace(/x|-/g, '  '))))
+
 /** Whether the texts contain every typed word, in any order and regardless of case and accents. */
 export function matchesSearch(texts: readonly (string | null | undefined)[], search: string): boolean {
   const words = searchWords(search)
   if (words.length === 0) return true
   const all = searchedText(texts)
-  return words.every((word) => all.includes(word))
+  return words.every((word) => holdsWord(all, word))
 }
 
 /** The 2.5 of "2.5L" is one word, since "5l" means another tin. */
@@ -54,7 +63,9 @@ const PACK = /\d ?(x|pcs?|pk|er|ct)(?![\p{L}\p{N}])/u
  * Latte", and red onions before crisps with cheese and onion.
  */
 export function wholeWordsFirst<T>(found: readonly T[], nameOf: (one: T) => string, search: string): T[] {
-  const words = searchWords(withoutHyphens(search))
+  // The inch mark is no part of the size.
+  const words = searchWords(withoutHyphens(search)).map((word) => word.replace(/(\d)["″”]$/, '$1'))
+  const typedNumbers = numbersIn(search)
   return found
     .map((one) => {
       const name = withSizesJoined(plainText(nameOf(one)))
@@ -76,7 +87,10 @@ export function wholeWordsFirst<T>(found: readonly T[], nameOf: (one: T) => stri
       const packCount = Number(PACK.test(name))
       const otherCount = others.length + packCount
       const ownLikeness = (otherCount === 0 ? 0.5 : -otherCount / 100) - (shortCount + packCount) / 1000
-      return { one, likeness: words.reduce((sum, word) => sum + likenessTo(word), ownLikeness) }
+      // A tee of 22 x 15 x 22 has the numbers of one of 22 x 15 x 15.
+      const areInOrder = typedNumbers.trim() !== '' && numbersIn(nameOf(one)).includes(typedNumbers)
+      const likeness = words.reduce((sum, word) => sum + likenessTo(word), ownLikeness)
+      return { one, likeness: likeness + Number(areInOrder) / 10 }
     })
     .sort((a, b) => b.likeness - a.likeness)
     .map(({ one }) => one)

@@ -1,6 +1,6 @@
 import { fullName } from '@/services/checkout/cart'
 import type { TillProduct } from '@/services/products/till-products'
-import { searchedText, searchWords, wholeWordsFirst } from '@/ui/matches-search'
+import { holdsWord, searchedText, searchWords, wholeWordsFirst } from '@/ui/matches-search'
 
 interface ProductIndex {
   /** Usually one; where several have the code, the cashier chooses. */
@@ -77,7 +77,7 @@ export function searchProducts(products: readonly TillProduct[], search: string)
     if (code && withoutMarks(row.sku).includes(code)) return true
     const text = searchText(row)
     return (
-      words.every((word) => text.includes(word)) &&
+      words.every((word) => holdsWord(text, word)) &&
       numberTests.every((isIn) => isIn(row)) &&
       (!areNumbers || holdsNumbers(row, words))
     )

@@ -50,6 +50,8 @@ test.each([
   ['eraser white', '12x Eraser White', 'Eraser White'],
   ['mesh 0.8', 'Coil Mesh 0.8 5pcs', 'Coil Mesh 0.8 ohm'],
   ['mint 3 50', 'Mint 3mg 10ml 50/50', 'Mint 3mg 50ml 70/30'],
+  ['hex nipple 1/2"', 'Hex Nipple 1 1/2"', 'Hex Nipple 1/2"'],
+  ['tee 22mm x 15mm x 22mm', 'Tee 22mm x 15mm x 15mm', 'Tee 22mm x 15mm x 22mm'],
   ['tshirt', 'Sweatshirt', 'T-Shirt'],
   ['mens shirt', 'Womens Shirt', 'Men’s Shirt'],
   ['t-shirt', 'Sweat-Shirt', 'T-Shirt'],
@@ -63,6 +65,8 @@ test.each([
   ['0 986 400 420', ['0 986 400 420']],
   ['0 986 40', ['0 986 400 420', '0 986 400 421']],
   ['205 55 1', ['T-1']],
+  ['elbow 15 1/2', ['E-1']],
+  ['15x1/2', ['E-1']],
   ['6 001234 567893', ['T-1']],
   ['0 986 400 421', ['0 986 400 421']],
   ['8802 38', ['88802-BLK-38']],
@@ -73,6 +77,7 @@ test.each([
     { name: 'Brake pad set', sku: '0 986 400 421', barcode: '5390001000617' },
     { name: 'Belt', sku: 'A-T-1' },
     { name: 'Sandal', sku: '88802-BLK-38' },
+    { name: 'Elbow 15mm x 1/2"', sku: 'E-1' },
     { name: 'Tyre 205/55 R16', sku: 'T-1', barcode: '6001234567893' },
   ] as TillProduct[]
   expect(searchProducts(rows, search).map(({ sku }) => sku)).toEqual(skus)

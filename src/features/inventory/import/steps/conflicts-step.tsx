@@ -130,8 +130,10 @@ export function ConflictsStep({ importing, words }: { importing: InventoryImport
         >
           The file’s quantities replace today’s and aren’t added to them, as those of a delivery should be.
           Nor does the file know what was sold or delivered after it was saved. Leave out of a count what was
-          ordered online and is still in the shop: it is off the stock already. To keep today’s quantities, go
-          back and choose no column for Stock Quantity, nor for Barcode where each piece has its own.
+          ordered online and is still in the shop: it is off the stock already. Count what customers took on
+          an unpaid invoice of Collections as if it were still there: it leaves the stock once they pay. To
+          keep today’s quantities, go back and choose no column for Stock Quantity, nor for Barcode where each
+          piece has its own.
         </Notice>
       )}
       {misplaced && (
