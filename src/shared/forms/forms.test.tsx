@@ -338,6 +338,19 @@ test.each([
   expect(settings()).toEqual(expected)
 })
 
+test('what a colleague changed and a save brings along is no edit of this form', async () => {
+  const reload = deferred()
+  const save = (sent: Settings) => {
+    store({ ...sent, city: 'Bergen' })
+    return reload.promise
+  }
+  await render(<SettingsForm save={save} />)
+  await fill('Name', 'Mine')
+  await submit()
+  await act(async () => reload.resolve())
+  expect(settings()).toEqual(['Mine', 'Bergen', 'clean'])
+})
+
 test('a failure that no mutation reported is not swallowed', async () => {
   await render(<SettingsForm save={() => Promise.reject(new Error('Broken'))} />)
   await fill('Name', 'Mine')

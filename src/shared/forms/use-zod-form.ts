@@ -77,11 +77,15 @@ export function useZodForm<Input extends FieldValues, Output>({
     }
   }, [])
 
-  /** What was sent becomes the baseline; what was edited during the request stays an unsaved change. */
-  const markSaved = (sent: Input) => {
+  /**
+   * The edits that were sent join the baseline, which may have been read anew since; what was edited during the request stays an
+   * unsaved change.
+   */
+  const markSaved = (edits: Partial<Input>) => {
     const current = structuredClone(form.getValues())
-    form.reset(sent, { keepDirtyValues: false })
-    if (JSON.stringify(current) === JSON.stringify(sent)) return
+    const saved = { ...structuredClone(form.formState.defaultValues), ...edits } as Input
+    form.reset(saved, { keepDirtyValues: false })
+    if (JSON.stringify(current) === JSON.stringify(saved)) return
     form.reset(current, { keepDirtyValues: false, keepDefaultValues: true })
   }
 
@@ -123,10 +127,11 @@ export function useZodForm<Input extends FieldValues, Output>({
         if (!isMounted.current) return
       }
       await form.handleSubmit(async (parsed) => {
-        const sentValues = values && structuredClone(form.getValues())
+        const sentEdits =
+          values && editedFields(structuredClone(form.getValues()), Object(form.formState.defaultValues))
         setIsSubmitting(true)
         await onSubmit(parsed)
-        if (sentValues) markSaved(sentValues)
+        if (sentEdits) markSaved(sentEdits)
       })()
     } catch (error) {
       if (!isErrorHandled(error)) showErrorToast(error)

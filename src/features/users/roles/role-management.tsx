@@ -72,7 +72,8 @@ function CreateRoleDialog({ isOpen, onClose }: { isOpen: boolean; onClose: () =>
         <legend className="font-medium text-ink text-sm">Module access</legend>
         <p className="mb-3 text-ink-faint text-xs">
           Access to a module gives full control inside it: view, create, edit and delete, where there is such
-          a thing.
+          a thing. No module has the till, content, pricing rules, advertising, wholesale or integrations: for
+          those, give a standard role that has them, such as Cashier, and add modules to it.
         </p>
         <ModuleCheckboxes
           value={permissions}
