@@ -80,6 +80,7 @@ test('a search finds words in any order and number, wherever a shopper may know 
   await add('Lover’s Tea Box', ['BOX'])
   await add('Óleo de Coco', ['COCO'], 'Żabka')
   await add('Black T-shirt', ['SHIRT'])
+  await add('Huile d’olive', ['OLIVE'])
   await add('Linen Shirt', ['LINEN'])
   await add('Thé Sencha', ['SENCHA'])
   await add('Thermos', ['FLASK'])
@@ -105,6 +106,9 @@ test('a search finds words in any order and number, wherever a shopper may know 
     'ÓLEO coco': ['COCO'],
     zabka: ['COCO'],
     tshirt: ['SHIRT'],
+    olive: ['OLIVE'],
+    "huile d'olive": ['OLIVE'],
+    doliv: ['OLIVE'],
     // These begin with what is left out of other searches, "t" and "the".
     't-shirt': ['SHIRT', 'LINEN'],
     thé: ['SENCHA', 'FLASK'],

@@ -455,7 +455,7 @@ $$;
 create function app.typed_forms(value text) returns text language sql immutable as $$
   select concat_ws(' ', plain, nullif(regexp_replace(plain,
     '(\d) ?([x×]) ?(?=\d)|([[:alpha:]])-(?=[[:alnum:]])|(\d)[- ](?=[[:alpha:]]{1,2}\M)', '\1\2\3\4', 'g'), plain))
-  from app.typed_name(value) plain
+  from translate(app.typed_name(value), '×', 'x') plain
 $$;
 
 /** The first 50 variants that have all words of a search, or those with the given ids. */

@@ -54,6 +54,9 @@ function isCalled(part: string, word: string): boolean {
   return part.startsWith(word) && (isNear || /^\dx\d/.test(rest))
 }
 
+/** The d' of "Huile d'olive" is a word of its own, as the O' of a name may be. */
+const withElisionsParted = (text: string) => text.replace(/(^|[^\p{L}])(\p{L}|qu)['’](?=\p{L})/giu, '$1$2 ')
+
 /** As in "12x Eraser", "Eraser 6pk" and "10er Radiergummi". */
 const PACK = /\d ?(x|pcs?|pk|er|ct)(?![\p{L}\p{N}])/u
 
@@ -68,9 +71,13 @@ export function wholeWordsFirst<T>(found: readonly T[], nameOf: (one: T) => stri
   const typedNumbers = numbersIn(search)
   return found
     .map((one) => {
-      const name = withSizesJoined(plainText(nameOf(one)))
+      const name = withSizesJoined(plainText(withElisionsParted(nameOf(one))))
       const parts = wordsOf(name)
-      const allParts = [...parts, ...wordsOf(writtenTogether(name))]
+      const allParts = [
+        ...parts,
+        ...wordsOf(writtenTogether(name)),
+        ...wordsOf(withSizesJoined(plainText(nameOf(one)))),
+      ]
       const likenessTo = (word: string) => {
         if (words[1] && allParts.includes(word)) return 2
         if (allParts.some((part) => isCalled(part, word))) return 1.2
@@ -79,7 +86,9 @@ export function wholeWordsFirst<T>(found: readonly T[], nameOf: (one: T) => stri
         return Number(allParts.some((part) => part.startsWith(word) && !isOthers(part)))
       }
       const others = parts.filter(
-        (part) => !/\d|^(the|.{0,2})$/.test(part) && !words.some((word) => isCalled(part, word)),
+        (part) =>
+          !/\d|^(the|.{0,2})$/.test(part) &&
+          !words.some((word) => isCalled(part, word) || word.endsWith(part)),
       )
       const isShort = (part: string) => part.length < 3 && !/\d/.test(part) && !words.includes(part)
       // "USB-C Cable" before "USB-A to USB-C Cable".

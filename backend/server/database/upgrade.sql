@@ -316,14 +316,16 @@ begin
     where app.typed_name(w.words::text) <> replace(w.words::text, '''', '')) s;
 end $$;
 
--- Databases from when a search for "250g" on the storefront didn't find sizes of "250 g", nor any search a renamed size.
+-- Databases from when a search on the storefront found neither "250 g" as "250g" nor "d'olive" as "olive", nor a renamed size.
 do $$
 begin
   if to_regclass('app.listing_words') is null then return; end if;
   perform app.list_later(store_id, true) from (
     select distinct v.store_id from app.listing_words w
-    join public.product_variants v on v.product_id = w.product_id and v.deleted_at is null and v.name <> 'Default',
-      app.plain_words(v.name) size, plainto_tsquery('english', concat_ws(' ', size, app.joined_words(size))) search
+    join public.products p on p.id = w.product_id
+    join public.product_variants v on v.product_id = p.id and v.deleted_at is null,
+      app.plain_words(nullif(v.name, 'Default')) size,
+      plainto_tsquery('english', concat_ws(' ', app.plain_words(coalesce(nullif(p.online_name, ''), p.name)), size, app.joined_words(size))) search
     where numnode(search) > 0 and not w.words @@ search) s;
 end $$;
 

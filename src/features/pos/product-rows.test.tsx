@@ -54,6 +54,8 @@ test.each([
   ['tee 22mm x 15mm x 22mm', 'Tee 22mm x 15mm x 15mm', 'Tee 22mm x 15mm x 22mm'],
   ['tshirt', 'Sweatshirt', 'T-Shirt'],
   ['mens shirt', 'Womens Shirt', 'Men’s Shirt'],
+  ['huile olive', 'Huile olive truffe', 'Huile d’olive'],
+  ['loreal', 'Set Loreal', 'L’Oréal'],
   ['t-shirt', 'Sweat-Shirt', 'T-Shirt'],
 ])('Enter after "%s" takes no %s', (search, other, meant) => {
   const rows = [other, meant].sort().map((name) => ({ name, sku: name }) as TillProduct)

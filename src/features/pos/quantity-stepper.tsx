@@ -25,8 +25,8 @@ export function QuantityStepper({ name, quantity, stock, onChange, onDone, field
     setTypedText(text === String(quantity) ? null : text)
   }
   function settle() {
-    // "3x" is three. The name of the next product is none, nor is 1.5: without its point, it would be 15.
-    const text = typedText?.trim().replace(/(\d) ?(x|pcs?)$/i, '$1')
+    // "3x" is three, and so is "*3", as it is typed into the search. The name of the next product is none, nor is 1.5: without its point, it would be 15.
+    const text = typedText?.trim().replace(/^[*x]*(\d+) ?(x|pcs?)?$/i, '$1')
     const number = text === undefined ? quantity : (parseMoney(text, 2) ?? Number.NaN)
     setTypedText(null)
     if (text !== '' && number !== quantity) onChange(number)

@@ -192,6 +192,7 @@ export function MoneyField<Values extends FieldValues, Output>({
   return (
     <Field {...field} error={unread || field.error}>
       <MoneyInput
+        name={props.name}
         digits={2}
         currency={symbol}
         {...control}

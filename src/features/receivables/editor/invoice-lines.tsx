@@ -13,6 +13,7 @@ import { Button } from '@/ui/button'
 import { FailedState } from '@/ui/failed-state'
 import { IconButton } from '@/ui/icon-button'
 import { moneyText } from '@/ui/money-text'
+import { moveBetweenLines } from '@/ui/move-between-lines'
 import type { SelectOption } from '@/ui/searchable-select'
 import { type CollectionForm, type EditableLine, invoiceTotals, lineTotal, newLine } from './collection-form'
 
@@ -97,7 +98,7 @@ export function InvoiceLines({ form, collection, locked }: InvoiceLinesProps) {
           {catalogue.isLoadingError && (
             <FailedState title="Failed to load products" onRetry={() => void catalogue.refetch()} />
           )}
-          <ul className="divide-y divide-line-soft border-line-soft border-y">
+          <ul onKeyDown={moveBetweenLines} className="divide-y divide-line-soft border-line-soft border-y">
             {fields.map((field, index) => (
               <Line
                 key={field.id}

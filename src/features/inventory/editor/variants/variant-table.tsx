@@ -101,7 +101,11 @@ export function VariantTable({
         </div>
       )}
       <table
-        onKeyDown={moveBetweenLines}
+        onKeyDown={(event) => {
+          moveBetweenLines(event)
+          // Below the last price there may be empty stocks: only its button saves the product.
+          if (event.key === 'Enter' && event.target instanceof HTMLInputElement) event.preventDefault()
+        }}
         className="w-full border-collapse text-left text-sm max-lg:block [&>tbody]:max-lg:block"
       >
         <thead

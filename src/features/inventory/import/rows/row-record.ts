@@ -148,7 +148,8 @@ const withoutApostrophe = (text: string) => text.replace(/^'\s*/, '')
 function withoutNumberFormat(text: string): string {
   const [, number] = /^'?\s*(\d{1,3}(?:([.,'’\s])\d{3})(?:\2\d{3})+|\d{8,})(?:[.,]0+)?$/.exec(text) ?? []
   const code = number?.replace(/\D/g, '') ?? ''
-  return isMakersCode(code) ? code : text
+  // An American one may have lost a zero at its beginning.
+  return isMakersCode(code.length > 8 ? code.padStart(12, '0') : code) ? code : text
 }
 
 /** The comma in "4,01234E+12", as many a spreadsheet writes long codes. */
