@@ -195,6 +195,7 @@ export function ProductWebsiteManagement() {
               </>
             )}
           </QueryState>
+          {actions.dialog}
           {editedProduct && (
             <WebsiteDetailsEditor
               product={editedProduct}

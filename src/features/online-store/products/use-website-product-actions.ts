@@ -1,12 +1,15 @@
 import { useState } from 'react'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { formatCount } from '@/foundation/text/plural'
 import type { Product } from '@/services/products/product-records'
 import { toast, toastError } from '@/ui/toast'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import {
   bulkSummary,
   FEATURED_PRODUCT_LIMIT,
   planFeaturing,
   type RowState,
+  sizesBeside,
   type WebsiteProductRow,
 } from './website-product-rows'
 import {
@@ -18,6 +21,8 @@ import {
 } from './website-products-service'
 
 type BulkAction = BulkChange & { verb: Parameters<typeof bulkSummary>[0]; skipped?: number }
+
+const ALL_ONLINE = { search: '', category: 'all', website: 'enabled', stock: 'all' }
 
 const success = (description: string) => ({ title: 'Success', description, variant: 'success' as const })
 
@@ -72,19 +77,45 @@ export function useWebsiteProductActions(featuredCount: number) {
   })
   const selectAll = useStoreMutation({ mutationFn: getMatchingRows, onSuccess: setSelected })
 
+  const { confirm, dialog } = useConfirmDialog()
+  const readOnline = useStoreMutation({
+    mutationFn: (storeId, _: readonly RowState[]) => getMatchingRows(storeId, ALL_ONLINE),
+    errorToast: 'Failed to update product status',
+  })
+  /** The list has a row for each size, and may be filtered to those that are sold out. */
+  const askAboutSizes = (rows: readonly RowState[], takeOffline: () => void) =>
+    readOnline.mutate(rows, {
+      onSuccess: async (onlineRows) => {
+        const count = sizesBeside(rows, onlineRows)
+        const isSure =
+          count === 0 ||
+          (await confirm({
+            tone: 'danger',
+            title: `Take ${formatCount(count, 'other size')} offline, too?`,
+            message:
+              'A product is online with all of its sizes. To hide only some, switch them to inactive in the product’s editor: the till still sells them.',
+            undo: 'Enable the product again to bring them back.',
+            confirmLabel: 'Disable all sizes',
+          }))
+        if (isSure) takeOffline()
+      },
+    })
+
   return {
+    dialog,
     selected,
     clear,
     selectAll,
     onSaved,
-    runningBulk: bulk.pendingInput?.verb,
+    runningBulk: bulk.pendingInput?.verb ?? (readOnline.isPending ? 'disabled' : undefined),
 
     toggleSelected: (row: RowState) =>
       setSelected((rows) =>
         rows.some(({ id }) => id === row.id) ? rows.filter(({ id }) => id !== row.id) : [...rows, row],
       ),
 
-    toggleProductOnline({ productId, websiteEnabled, featured, price }: WebsiteProductRow) {
+    toggleProductOnline(row: WebsiteProductRow) {
+      const { productId, websiteEnabled, featured, price } = row
       if (!websiteEnabled && price <= 0) {
         return toastError(
           'Set a price first',
@@ -92,7 +123,10 @@ export function useWebsiteProductActions(featuredCount: number) {
         )
       }
       const unfeature = websiteEnabled && featured && { featured: false }
-      setOnline.mutate({ productId, fields: { is_online_enabled: !websiteEnabled, ...unfeature } })
+      const change = () =>
+        setOnline.mutate({ productId, fields: { is_online_enabled: !websiteEnabled, ...unfeature } })
+      if (websiteEnabled) askAboutSizes([row], change)
+      else change()
     },
 
     toggleProductFeatured({ productId, websiteEnabled, featured }: WebsiteProductRow) {
@@ -112,7 +146,9 @@ export function useWebsiteProductActions(featuredCount: number) {
 
     bulkSetOnline(online: boolean) {
       const rows = selected.filter((row) => row.websiteEnabled !== online)
-      bulk.mutate({ verb: online ? 'enabled' : 'disabled', rows, online })
+      const change = () => bulk.mutate({ verb: online ? 'enabled' : 'disabled', rows, online })
+      if (online) change()
+      else askAboutSizes(rows, change)
     },
 
     bulkSetFeatured(featured: boolean) {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { changedDetails, toDetailsFormValues, websiteDetailsSchema } from './website-details'
-import { planFeaturing, toWebsiteProductRow } from './website-product-rows'
+import { planFeaturing, sizesBeside, toWebsiteProductRow } from './website-product-rows'
 
 const row = (id: string, websiteEnabled = true, featured = false) => ({
   id,
@@ -14,6 +14,12 @@ test('featuring fills the remaining places with online rows, in the order of sel
   expect(planFeaturing(selected, 2)).toEqual({ rows: [row('c'), row('a')], skipped: 2 })
   expect(planFeaturing(selected, 4)).toMatchObject({ refusal: { title: 'Feature Limit Reached' } })
   expect(planFeaturing([row('offline', false)], 0)).toMatchObject({ refusal: { title: 'Action Skipped' } })
+})
+
+test('a size that isn’t selected goes offline with those of its product that are', () => {
+  const sizes = ['s', 'm', 'l'].map((id) => ({ ...row(id), productId: 'shirt' }))
+  expect(sizesBeside(sizes.slice(0, 1), [...sizes, row('cap')])).toBe(2)
+  expect(sizesBeside([...sizes, row('cap')], [...sizes, row('cap')])).toBe(0)
 })
 
 test.each([

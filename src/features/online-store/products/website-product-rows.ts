@@ -43,6 +43,13 @@ export function toWebsiteProductRow(item: ListedItem) {
   }
 }
 
+/** How many sizes that are online belong to the products of these rows without being among them. */
+export function sizesBeside(rows: readonly RowState[], onlineRows: readonly RowState[]): number {
+  const ids = new Set(rows.map(({ id }) => id))
+  const products = new Set(rows.map(({ productId }) => productId))
+  return onlineRows.filter(({ id, productId }) => products.has(productId) && !ids.has(id)).length
+}
+
 /** Which of the selected rows can be featured, in the order of selection, or why none can. */
 export function planFeaturing(
   selected: RowState[],
