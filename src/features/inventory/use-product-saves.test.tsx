@@ -1,8 +1,9 @@
 // @vitest-environment happy-dom
 import { QueryClientProvider } from '@tanstack/react-query'
 import { act } from 'react'
-import { afterAll, beforeEach, expect, test, vi } from 'vitest'
-import { find, render, type } from '@/ui/testing/render'
+import { afterAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { answerConflicts } from '@/shared/forms/merged-edits'
+import { click, find, render, type } from '@/ui/testing/render'
 import { takeToasts } from '@/ui/toast'
 import { actAs, dropNextResponse, openTestApp } from '../../../backend/testing/app-client.ts'
 import { openShop } from '../../../backend/testing/shops.ts'
@@ -23,7 +24,9 @@ vi.doMock('@/foundation/store/use-store', () => ({ useCurrentStore: () => ({ sto
 actAs(backend, shop.token)
 
 const { appQueryClient } = await import('@/foundation/backend/query-client')
-const { setCustomFieldDefinition, getCustomFieldsForEntity } = await import('@/services/custom-fields')
+const { setCustomFieldDefinition, setCustomFieldValue, getCustomFieldsForEntity } = await import(
+  '@/services/custom-fields'
+)
 const { setBulkRefreshSuppressed } = await import('@/services/products/product-catalog')
 const { findProductByItemId } = await import('@/services/products/product-items')
 const { createProduct, deleteProduct, updateProduct } = await import('@/services/products/product-service')
@@ -170,4 +173,26 @@ test('whoever changes a price hears that the product keeps its online price', as
     () => {},
   )
   await vi.waitFor(() => expect(takeToasts()).toMatchObject([kept]))
+})
+
+test('a detail that a colleague has changed meanwhile is asked about', async () => {
+  const [row] = await backend.database.query<{ id: string }>('select id from products')
+  const record = { storeId: shop.id, entityType: 'products', entityId: row?.id ?? '' } as const
+  const stored = async () =>
+    (await getCustomFieldsForEntity(shop.id, 'products', record.entityId)).find(
+      ({ field_name }) => field_name === 'fabric',
+    )?.value
+  await render(
+    <QueryClientProvider client={appQueryClient}>
+      <CustomFieldsPanel {...record} />
+    </QueryClientProvider>,
+  )
+  await vi.waitFor(() => find('label', 'fabric'))
+  await fill('fabric', 'Clay, kept for Ann')
+  await setCustomFieldValue({ ...record, fieldName: 'fabric', value: 'Clay, kept for Ben' })
+  const ask = vi.fn(async () => 'theirs' as const)
+  onTestFinished(answerConflicts(ask))
+  await click('button', 'Save details')
+  await vi.waitFor(() => expect(ask).toHaveBeenCalledWith(['fabric']))
+  expect(await stored()).toBe('Clay, kept for Ben')
 })

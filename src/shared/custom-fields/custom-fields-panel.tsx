@@ -1,12 +1,13 @@
 import { useQuery } from '@tanstack/react-query'
 import { Plus } from 'lucide-react'
-import { type Ref, useEffect, useImperativeHandle, useState } from 'react'
+import { type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react'
 import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import {
   type CustomFieldDefinition,
   type CustomFieldEntity,
   type CustomFieldErrors,
+  type CustomFieldPendingValue,
   type CustomFieldPendingValues,
   formatCustomFieldValue,
   getCustomFieldsForEntity,
@@ -16,6 +17,7 @@ import {
 import { CustomFieldEditor } from '@/shared/custom-fields/custom-field-editor'
 import { customFieldsKey } from '@/shared/custom-fields/custom-fields-key'
 import { InlineCustomFieldCreator } from '@/shared/custom-fields/inline-custom-field-creator'
+import { mergedEdits } from '@/shared/forms/merged-edits'
 import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { Notice } from '@/ui/notice'
@@ -49,6 +51,8 @@ interface Loaded {
 
 const NOTHING: CustomFieldPendingValues = {}
 
+const editedValue = ({ value, valueJson }: CustomFieldPendingValue) => valueJson ?? value
+
 async function load(
   storeId: string,
   entityType: CustomFieldEntity,
@@ -79,6 +83,8 @@ function Panel({
 }: CustomFieldsPanelProps) {
   const mayDefine = usePermissions().hasPermission('manage_settings')
   const [pending, setPending] = useState(NOTHING)
+  /** What the edited fields held when somebody began to edit them. */
+  const seen = useRef<Record<string, unknown>>({})
   const [errors, setErrors] = useState<CustomFieldErrors>({})
   const [isSaved, setIsSaved] = useState(false)
   const [creating, setCreating] = useState(false)
@@ -104,7 +110,16 @@ function Panel({
 
   const write = useAppMutation({
     mutationFn: async (sent: { entityId: string; values: CustomFieldPendingValues }) => {
-      const answer = await saveCustomFieldValues({ storeId, entityType, ...sent })
+      const edits = await mergedEdits(
+        Object.fromEntries(Object.entries(sent.values).map(([name, edit]) => [name, editedValue(edit)])),
+        seen.current,
+        async () => {
+          const stored = await getCustomFieldsForEntity(storeId, entityType, sent.entityId)
+          return Object.fromEntries(stored.map(({ field_name, value }) => [field_name, value]))
+        },
+      )
+      const values = Object.fromEntries(Object.entries(sent.values).filter(([name]) => name in edits))
+      const answer = await saveCustomFieldValues({ storeId, entityType, entityId: sent.entityId, values })
       if (answer.ok) await refetch()
       return answer
     },
@@ -168,7 +183,7 @@ function Panel({
       {definitions.map((definition) => {
         const { field_name, field_label, unit_type } = definition
         const edit = pending[field_name]
-        const value = (edit ? (edit.valueJson ?? edit.value) : definition.value) ?? ''
+        const value = (edit ? editedValue(edit) : definition.value) ?? ''
         const error =
           errors[field_name] ?? externalErrors?.[field_name] ?? (!edit && data?.missing[field_name])
         const help = [
@@ -197,6 +212,7 @@ function Panel({
                 definition={definition}
                 value={value}
                 onChange={(next) => {
+                  if (!edit) seen.current[field_name] = definition.value
                   change({ ...pending, [field_name]: next })
                   setErrors(({ [field_name]: _, ...others }) => others)
                 }}

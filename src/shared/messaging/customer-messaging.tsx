@@ -77,7 +77,7 @@ export function CustomerMessaging() {
   useEffect(() => {
     const id = parameters.get('thread')
     if (!id) return
-    setOpen({ id, prefill: parameters.get('prefill') ?? drafts.get(id) ?? '' })
+    setOpen({ id, prefill: drafts.get(id) || parameters.get('prefill') || '' })
     const rest = new URLSearchParams(parameters)
     rest.delete('thread')
     rest.delete('prefill')

@@ -48,6 +48,14 @@ test("a page that was left open reads its figures again on the store's next day"
   await act(async () => document.dispatchEvent(new Event('visibilitychange')))
   await act(() => vi.dynamicImportSettled())
   expect(read).toHaveBeenCalledTimes(3)
+  // Back after a few minutes, nobody takes the stock of before for today's.
+  vi.setSystemTime('2027-03-03T06:04:00Z')
+  await act(async () => document.dispatchEvent(new Event('visibilitychange')))
+  expect(read).toHaveBeenCalledTimes(3)
+  vi.setSystemTime('2027-03-03T06:10:00Z')
+  await act(async () => document.dispatchEvent(new Event('visibilitychange')))
+  await act(() => vi.dynamicImportSettled())
+  expect(read).toHaveBeenCalledTimes(4)
 })
 
 test('opening a store that has another date reads nothing twice', async () => {

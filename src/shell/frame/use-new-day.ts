@@ -5,7 +5,13 @@ import { watchClock } from '@/foundation/runtime/watch-clock'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 
-/** Reads the open page's data again once a new day has begun in the store: it would go on showing yesterday as "Today". */
+/** Somebody who comes back to a page after that long would take its old stock for today's. */
+const AWAY_MS = 5 * 60_000
+
+/**
+ * Reads the open page's data again once a new day has begun in the store, as it would go on showing yesterday as "Today", and after
+ * nobody has looked at it for a while.
+ */
 export function useNewDay(): void {
   const queryClient = useQueryClient()
   const timeZone = useStoreTimezone()
@@ -18,8 +24,9 @@ export function useNewDay(): void {
       const periods = await import('@/services/reports/report-periods').catch(() => null)
       if (!periods) return
       const before = periods.getStoreDay(timeZone, { at: lookedAt })
+      const wasAway = serverNow() - lookedAt > AWAY_MS
       lookedAt = serverNow()
-      if (periods.getStoreDay(timeZone) !== before)
+      if (wasAway || periods.getStoreDay(timeZone) !== before)
         await queryClient.refetchQueries({ type: 'active', stale: true })
     })
   }, [storeId, timeZone, queryClient])
