@@ -62,7 +62,7 @@ export function RefundsToSend() {
   }
 
   const description =
-    "Shoppers are owed these. The platform's Paystack account took the payments, so only you can send them back."
+    "Shoppers are owed these. The platform's Paystack account took the payments, so only you can send them back. Refund the amounts listed here, and not whole payments: one may cover several stores' orders."
   return (
     <QueryState query={query} errorTitle="Failed to load refunds">
       {(refunds) => {
