@@ -8,12 +8,15 @@ const GOODS = [
   ['Emulsion White — 5 L', 'EM-5'],
   ['Decaf Latte', 'LAT-D'],
   ['Latte', 'LAT'],
+  ['Duracell AA 4-pack', 'AA-4'],
+  ['Duracell AA Alkaline', 'AA'],
 ].map(([label = '', sku = '']) => ({ value: sku, label, keywords: [sku] }))
 
 test.each([
   ['ch-1', 'Charger'],
   ['emulsion 5l', 'Emulsion White — 5 L'],
   ['latte', 'Latte'],
+  ['duracell', 'Duracell AA Alkaline'],
 ])('"%s" and Enter takes %s', (search, label) => {
   expect(findOptions(GOODS, search)[0]?.label).toBe(label)
 })

@@ -1,4 +1,4 @@
-import { matchesSearch, plainText, searchWords, writtenTogether } from '@/ui/matches-search'
+import { isPack, matchesSearch, plainText, searchWords, writtenTogether } from '@/ui/matches-search'
 
 interface Findable {
   value: string
@@ -26,7 +26,11 @@ const asTyped = (text: string) => writtenTogether(plainText(text).replace(/ [—
 export function likeliestFirst<T extends Findable>(found: readonly T[], search: string): readonly T[] {
   const typedText = asTyped(search.trim())
   return found
-    .map((option) => ({ option, place: rank(asTyped(option.label), option.keywords ?? [], typedText) }))
+    .map((option) => {
+      const place = rank(asTyped(option.label), option.keywords ?? [], typedText)
+      // Of equals, a single piece comes before its packs.
+      return { option, place: place + Number(isPack(option.label)) / 2 }
+    })
     .sort((a, b) => a.place - b.place)
     .map(({ option }) => option)
 }

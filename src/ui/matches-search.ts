@@ -57,8 +57,9 @@ function isCalled(part: string, word: string): boolean {
 /** The d' of "Huile d'olive" is a word of its own, as the O' of a name may be. */
 const withElisionsParted = (text: string) => text.replace(/(^|[^\p{L}])(\p{L}|qu)['’](?=\p{L})/giu, '$1$2 ')
 
-/** As in "12x Eraser", "Eraser 6pk" and "10er Radiergummi". */
-const PACK = /\d ?(x|pcs?|pk|er|ct)(?![\p{L}\p{N}])/u
+/** As in "12x Eraser", "Eraser 6-pack", "Pack of 3 Erasers" and "10er Radiergummi". */
+export const isPack = (name: string) =>
+  /\d[ -]?(x|pcs?|pk|packs?|er|ct)(?![\p{L}\p{N}])|(^|[^\p{L}])(pack|box|case) of \d/iu.test(name)
 
 /**
  * Puts first what is named most like the search, whole words before beginnings. Enter takes the first, and the L of "lena l red" is
@@ -93,7 +94,7 @@ export function wholeWordsFirst<T>(found: readonly T[], nameOf: (one: T) => stri
       const isShort = (part: string) => part.length < 3 && !/\d/.test(part) && !words.includes(part)
       // "USB-C Cable" before "USB-A to USB-C Cable".
       const shortCount = wordsOf(writtenTogether(name)).filter(isShort).length
-      const packCount = Number(PACK.test(name))
+      const packCount = Number(isPack(name))
       const otherCount = others.length + packCount
       const ownLikeness = (otherCount === 0 ? 0.5 : -otherCount / 100) - (shortCount + packCount) / 1000
       // A tee of 22 x 15 x 22 has the numbers of one of 22 x 15 x 15.

@@ -48,6 +48,7 @@ test.each([
   ['paint 5l', 'Paint 2.5L', 'Paint 5L'],
   ['cable 10', 'Cable 100m', 'Cable 10m'],
   ['eraser white', '12x Eraser White', 'Eraser White'],
+  ['duracell aa', 'Duracell AA 4-pack', 'Duracell AA Alkaline'],
   ['mesh 0.8', 'Coil Mesh 0.8 5pcs', 'Coil Mesh 0.8 ohm'],
   ['mint 3 50', 'Mint 3mg 10ml 50/50', 'Mint 3mg 50ml 70/30'],
   ['hex nipple 1/2"', 'Hex Nipple 1 1/2"', 'Hex Nipple 1/2"'],
