@@ -8,6 +8,8 @@ const GOODS = [
   ['Emulsion White — 5 L', 'EM-5'],
   ['Decaf Latte', 'LAT-D'],
   ['Latte', 'LAT'],
+  ['Trousers — 32 / 34', 'TR-1'],
+  ['Trousers — 34 / 32', 'TR-2'],
   ['Duracell AA 4-pack', 'AA-4'],
   ['Duracell AA Alkaline', 'AA'],
 ].map(([label = '', sku = '']) => ({ value: sku, label, keywords: [sku] }))
@@ -17,6 +19,7 @@ test.each([
   ['emulsion 5l', 'Emulsion White — 5 L'],
   ['latte', 'Latte'],
   ['duracell', 'Duracell AA Alkaline'],
+  ['trousers 34 32', 'Trousers — 34 / 32'],
 ])('"%s" and Enter takes %s', (search, label) => {
   expect(findOptions(GOODS, search)[0]?.label).toBe(label)
 })

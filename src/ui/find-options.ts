@@ -1,4 +1,11 @@
-import { isPack, matchesSearch, plainText, searchWords, writtenTogether } from '@/ui/matches-search'
+import {
+  hasNumbersInOrder,
+  isPack,
+  matchesSearch,
+  plainText,
+  searchWords,
+  writtenTogether,
+} from '@/ui/matches-search'
 
 interface Findable {
   value: string
@@ -29,7 +36,8 @@ export function likeliestFirst<T extends Findable>(found: readonly T[], search: 
     .map((option) => {
       const place = rank(asTyped(option.label), option.keywords ?? [], typedText)
       // Of equals, a single piece comes before its packs.
-      return { option, place: place + Number(isPack(option.label)) / 2 }
+      const isLater = Number(isPack(option.label)) - Number(hasNumbersInOrder(option.label, search))
+      return { option, place: place + isLater / 3 }
     })
     .sort((a, b) => a.place - b.place)
     .map(({ option }) => option)

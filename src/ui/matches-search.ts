@@ -13,9 +13,11 @@ const withoutHyphens = (text: string) => text.replace(/(\p{L})-(?=[\p{L}\d])|(\d
 const withSizesJoined = (text: string) =>
   text.replace(/(\d) ?[x×] ?(?=\d)/g, '$1x').replace(/(\d) (?=\d\/\d)/g, '$1-')
 
-/** A T-Shirt as "tshirt", a TN-2410 as "tn2410" and 250 g as "250g". */
+/** A T-Shirt as "tshirt", a TN-2410 as "tn2410", 250 g as "250g" and trousers of 34 / 32 as "34/32". */
 export const writtenTogether = (text: string) =>
-  withSizesJoined(withoutHyphens(text)).replace(/(\d) (?=\p{L}{1,2}(?![\p{L}\p{N}]))/gu, '$1')
+  withSizesJoined(withoutHyphens(text))
+    .replace(/(\d) \/ (?=\d)/g, '$1/')
+    .replace(/(\d) (?=\p{L}{1,2}(?![\p{L}\p{N}]))/gu, '$1')
 
 /** Splits a search into its words. */
 export const searchWords = (search: string) => withSizesJoined(plainText(search)).split(/\s+/).filter(Boolean)
@@ -61,6 +63,14 @@ const withElisionsParted = (text: string) => text.replace(/(^|[^\p{L}])(\p{L}|qu
 export const isPack = (name: string) =>
   /\d[ -]?(x|pcs?|pk|packs?|er|ct)(?![\p{L}\p{N}])|(^|[^\p{L}])(pack|box|case) of \d/iu.test(name)
 
+const allNumbersIn = (text: string) => text.match(/\d+/g)?.join(' ') ?? ''
+
+/** Trousers of 34 / 32 have the numbers of others of 32 / 34. */
+export function hasNumbersInOrder(name: string, search: string): boolean {
+  const numbers = allNumbersIn(search)
+  return numbers.includes(' ') && ` ${allNumbersIn(name)} `.includes(` ${numbers} `)
+}
+
 /**
  * Puts first what is named most like the search, whole words before beginnings. Enter takes the first, and the L of "lena l red" is
  * a part of "Lena" in every size. Of equals, what is called so and little else but for a size comes first: "Latte" before "Decaf
@@ -69,7 +79,6 @@ export const isPack = (name: string) =>
 export function wholeWordsFirst<T>(found: readonly T[], nameOf: (one: T) => string, search: string): T[] {
   // The inch mark is no part of the size.
   const words = searchWords(withoutHyphens(search)).map((word) => word.replace(/(\d)["″”]$/, '$1'))
-  const typedNumbers = numbersIn(search)
   return found
     .map((one) => {
       const name = withSizesJoined(plainText(withElisionsParted(nameOf(one))))
@@ -97,10 +106,8 @@ export function wholeWordsFirst<T>(found: readonly T[], nameOf: (one: T) => stri
       const packCount = Number(isPack(name))
       const otherCount = others.length + packCount
       const ownLikeness = (otherCount === 0 ? 0.5 : -otherCount / 100) - (shortCount + packCount) / 1000
-      // A tee of 22 x 15 x 22 has the numbers of one of 22 x 15 x 15.
-      const areInOrder = typedNumbers.trim() !== '' && numbersIn(nameOf(one)).includes(typedNumbers)
       const likeness = words.reduce((sum, word) => sum + likenessTo(word), ownLikeness)
-      return { one, likeness: likeness + Number(areInOrder) / 10 }
+      return { one, likeness: likeness + Number(hasNumbersInOrder(nameOf(one), search)) / 10 }
     })
     .sort((a, b) => b.likeness - a.likeness)
     .map(({ one }) => one)

@@ -53,6 +53,8 @@ test.each([
   ['mint 3 50', 'Mint 3mg 10ml 50/50', 'Mint 3mg 50ml 70/30'],
   ['hex nipple 1/2"', 'Hex Nipple 1 1/2"', 'Hex Nipple 1/2"'],
   ['tee 22mm x 15mm x 22mm', 'Tee 22mm x 15mm x 15mm', 'Tee 22mm x 15mm x 22mm'],
+  ['34/32', 'Trousers 34/32 short', 'Trousers 34 / 32'],
+  ['trousers 34 32', 'Trousers 32/34', 'Trousers 34/32'],
   ['tshirt', 'Sweatshirt', 'T-Shirt'],
   ['mens shirt', 'Womens Shirt', 'Men’s Shirt'],
   ['huile olive', 'Huile olive truffe', 'Huile d’olive'],

@@ -18,6 +18,7 @@ import type { SelectOption } from '@/ui/searchable-select'
 import { type CollectionForm, type EditableLine, invoiceTotals, lineTotal, newLine } from './collection-form'
 
 interface ProductOption extends SelectOption {
+  productId: string
   price: number
   imageUrl: string | null
 }
@@ -30,6 +31,7 @@ function toOption(item: InventoryItem, formatPrice: (amount: unknown) => string)
   ]
   return {
     value: item.variant_id,
+    productId: item.product_id,
     label: [item.name, item.variant_name !== 'Default' && item.variant_name].filter(Boolean).join(' — '),
     description: facts.filter(Boolean).join(' · '),
     keywords: item.sku ? [item.sku] : [],
@@ -170,7 +172,10 @@ function Line({ form, index, line, locked, products, isLoading, onMissing, onRem
     const product = products.find(({ value }) => value === variantId)
     if (!product) return
     form.setValue(`${path}.description`, product.label)
-    form.setValue(`${path}.unit_price`, moneyText(product.price, 2))
+    // Another size keeps the price that was agreed for the first.
+    const before = products.find(({ value }) => value === variant_id)
+    if (before?.productId !== product.productId || before.price !== product.price)
+      form.setValue(`${path}.unit_price`, moneyText(product.price, 2))
     form.setValue(`${path}.image_url`, product.imageUrl)
   }
 
