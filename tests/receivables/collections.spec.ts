@@ -34,7 +34,10 @@ test('an invoice with product lines is mailed and paid', async ({ page }) => {
     .throwOnError()
   await service
     .from('product_variants')
-    .insert({ id: variant_id, store_id, product_id, sku: 'L-1', price: 25, cost_price: 10 })
+    .insert([
+      { id: variant_id, store_id, product_id, sku: 'L-1', price: 25, cost_price: 10 },
+      { id: crypto.randomUUID(), store_id, product_id, sku: 'L-2', price: 25, cost_price: 10 },
+    ])
     .throwOnError()
   await service.from('inventory_tracking').insert({ store_id, variant_id, stock: 5 }).throwOnError()
   await service
@@ -53,8 +56,17 @@ test('an invoice with product lines is mailed and paid', async ({ page }) => {
   await page.getByPlaceholder('Enter phone number').fill('0700')
   await press(page, 'Add Customer')
   await press(page, 'Add product')
-  await page.getByRole('combobox', { name: 'Product' }).click()
-  await page.getByRole('option', { name: /Lamp/ }).click()
+  const choose = async (sku: string) => {
+    await page.getByRole('combobox', { name: 'Product' }).click()
+    await page.getByRole('option', { name: sku }).click()
+  }
+  await choose('L-2')
+  await expect(page.getByLabel('Unit price')).toHaveValue('25.00')
+  // The price that was agreed holds for another size, too.
+  await page.getByLabel('Unit price').fill('24')
+  await choose('L-1')
+  await expect(page.getByLabel('Unit price')).toHaveValue('24')
+  await page.getByLabel('Unit price').fill('25')
   await page.getByLabel('Qty').fill('1.5')
   await press(page, 'Create Invoice')
   await expect(page.getByText('Whole units only')).toBeVisible()
