@@ -120,7 +120,7 @@ export function ReturnDetailsForm({ form, sale, onCancel }: ReturnDetailsFormPro
       </Card>
       <Card
         title="Items to return"
-        description="Prices are what the customer paid, after discounts and with tax. What is missing has come back already, perhaps by a return without a receipt: for that, choose another sale of the same goods."
+        description="Prices are what the customer paid, after discounts and with tax. What is missing has come back already, or waits in a return that isn’t processed yet: look under Returns first. If it came back without a receipt, choose another sale of the same goods."
       >
         <ul className="divide-y divide-line-soft">
           {fields.map((field, index) => (

@@ -41,7 +41,7 @@ export function SalePicker({ search, onSearch, onChoose }: SalePickerProps) {
         ? onChoose(sale, items)
         : toastError(
             'Nothing left to return',
-            'The goods of this sale have come back already, perhaps by a return without a receipt. If the customer still has theirs, choose another sale of the same goods.',
+            'The goods of this sale have come back already, perhaps by a return without a receipt, or wait in a return that isn’t processed yet: look under Returns, and finish that one. If the customer still has theirs and nothing waits, choose another sale of the same goods.',
           ),
     errorToast: { title: 'Could not load items', description: 'Please try again.' },
   })
