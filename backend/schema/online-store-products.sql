@@ -42,9 +42,9 @@ language sql stable as $$
   select i.variant_id, i.product_id, i.name, i.variant_name, i.is_online_enabled is true, i.featured is true
   from public.inventory_view i
   where i.store_id = store
-    and (coalesce(trim(filters ->> 'search'), '') = ''
-      or strpos(app.typed_name(concat_ws(' - ', i.name, nullif(i.variant_name, ''))), app.typed_name(trim(filters ->> 'search'))) > 0
-      or strpos(lower(i.sku), lower(trim(filters ->> 'search'))) > 0)
+    and not exists (
+      select from regexp_split_to_table(app.typed_name(coalesce(filters ->> 'search', '')), '[\s\u00a0]+') word
+      where strpos(app.typed_name(concat_ws(' - ', i.name, nullif(i.variant_name, ''), i.sku)), word) = 0)
     and coalesce(filters ->> 'category', 'all') in ('all', coalesce(i.category_name, 'Uncategorized'))
     and coalesce(filters ->> 'website', 'all')
       in ('all', case when i.is_online_enabled and not i.is_inactive then 'enabled' else 'disabled' end)

@@ -171,7 +171,7 @@ select app.always('marketplace_products_view', 'accepts_returns', 'product_id', 
 
 /** A text in lower case, without accents, tags and punctuation. "Cook's" is one word, "d'olive" two. */
 create function app.plain_words(value text) returns text language sql immutable as $$
-  select trim(regexp_replace(regexp_replace(app.typed_name(regexp_replace(value, '\m([[:alpha:]]|qu)[''’](?=[[:alpha:]])', '\1 ', 'gi')), '<[a-z/!][^>]*>?|&[a-z]+;', ' ', 'g'),
+  select trim(regexp_replace(regexp_replace(app.typed_name(regexp_replace(value, '\m([[:alpha:]]|qu)[''’](?=[[:alpha:]])|([[:alpha:]])[''’](?=[[:alpha:]]{3})', '\1\2 ', 'gi')), '<[a-z/!][^>]*>?|&[a-z]+;', ' ', 'g'),
     '[!-/:-@\[-`{-~\s\u00a0“”„«»–—…•·]+', ' ', 'g'))
 $$;
 

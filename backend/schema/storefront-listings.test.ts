@@ -66,6 +66,11 @@ test('a search that names a size shows that one first, and each size once', asyn
   )
   expect(pages.flat().sort()).toEqual(['LARGE', 'SMALL', 'SOLD-OUT'])
   expect((await shown({ query: 'kirinyaga 5kg' }))[0]).toBe('SMALL')
+  await sql(
+    `update product_variants set name = case sku when 'SMALL' then '2 1/2"' else '1/2"' end where sku <> 'SOLD-OUT'`,
+  )
+  expect((await shown({ query: 'kirinyaga 1/2"' }))[0]).toBe('LARGE')
+  await sql(`update product_variants set name = '250 g' where sku = 'SMALL'`)
   await add('Kirinyaga Tea', ['TEA'])
   expect(await shown({ query: 'kirinyaga 250g' })).not.toContain('TEA')
   await sql(`update product_variants set sku = 'K-1-KG' where sku = 'SMALL'`)
@@ -81,6 +86,7 @@ test('a search finds words in any order and number, wherever a shopper may know 
   await add('Óleo de Coco', ['COCO'], 'Żabka')
   await add('Black T-shirt', ['SHIRT'])
   await add('Huile d’olive', ['OLIVE'])
+  await add("Pasta dell'uovo", ['UOVO'])
   await add('Linen Shirt', ['LINEN'])
   await add('Thé Sencha', ['SENCHA'])
   await add('Thermos', ['FLASK'])
@@ -107,6 +113,7 @@ test('a search finds words in any order and number, wherever a shopper may know 
     zabka: ['COCO'],
     tshirt: ['SHIRT'],
     olive: ['OLIVE'],
+    uovo: ['UOVO'],
     "huile d'olive": ['OLIVE'],
     doliv: ['OLIVE'],
     // These begin with what is left out of other searches, "t" and "the".

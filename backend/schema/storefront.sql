@@ -227,7 +227,10 @@ create function app.with_named_sizes(ids uuid[], search_text text, code text) re
   with sizes as (
     select l.product_id, l.variant_id, l.leads, l.in_stock, (
       select count(*) from unnest(app.typed_words(search_text)) word
-      where word = any (string_to_array(concat_ws(' ', own, app.joined_words(own), app.bare_numbers(own)), ' '))) as named
+      where word = any (string_to_array(concat_ws(' ', own, app.joined_words(own), app.bare_numbers(own)), ' ')))
+      -- The 1/2 of "valve 1/2" stands in 1 1/2 and 2 1/2, too.
+      + case when strpos(concat(' ', app.plain_words(search_text), ' '), concat(' ', own, ' ')) > 0
+        then cardinality(string_to_array(own, ' ')) else 0 end as named
     from app.listings l join product_variants v on v.id = l.variant_id, app.plain_words(v.name) own
     where l.product_id in (select product_id from app.listings where variant_id = any (ids))
       and not exists (select from app.listings exact where exact.product_id = l.product_id and exact.sku = code)

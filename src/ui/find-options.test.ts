@@ -8,6 +8,8 @@ const GOODS = [
   ['Emulsion White — 5 L', 'EM-5'],
   ['Decaf Latte', 'LAT-D'],
   ['Latte', 'LAT'],
+  ['Ball Valve — 1/4"', 'BV-14'],
+  ['Ball Valve — 1"', 'BV-1'],
   ['Trousers — 32 / 34', 'TR-1'],
   ['Trousers — 34 / 32', 'TR-2'],
   ['Duracell AA 4-pack', 'AA-4'],
@@ -19,6 +21,7 @@ test.each([
   ['emulsion 5l', 'Emulsion White — 5 L'],
   ['latte', 'Latte'],
   ['duracell', 'Duracell AA Alkaline'],
+  ['ball valve 1', 'Ball Valve — 1"'],
   ['trousers 34 32', 'Trousers — 34 / 32'],
 ])('"%s" and Enter takes %s', (search, label) => {
   expect(findOptions(GOODS, search)[0]?.label).toBe(label)

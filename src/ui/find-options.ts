@@ -27,7 +27,12 @@ function rank(label: string, keywords: readonly string[], typed: string): number
 }
 
 /** "Emulsion White — 2.5 L / Matt" is typed with other marks, or without, and its size as "2.5l". */
-const asTyped = (text: string) => writtenTogether(plainText(text).replace(/ [—–/-] /g, ' '))
+const asTyped = (text: string) =>
+  writtenTogether(
+    plainText(text)
+      .replace(/ [—–/-] /g, ' ')
+      .replace(/(\d)["″”]/g, '$1'),
+  )
 
 /** Options that a search has found, the likeliest first: Enter takes it, and "India" must not give an ocean territory. */
 export function likeliestFirst<T extends Findable>(found: readonly T[], search: string): readonly T[] {

@@ -36,7 +36,8 @@ const numbersIn = (text: string) =>
 /** "22x15" also stands in "22mm x 15mm", and "15 1/2" in 15mm x 1/2". */
 export const holdsWord = (text: string, word: string): boolean =>
   text.includes(word) ||
-  (/\d(x|-(?=\d\/))\d/.test(word) && numbersIn(text).includes(numbersIn(word.replace(/x|-/g, '  '))))
+  (/\d(x|-(?=\d\/))\d/.test(word) &&
+    [/x/g, /x|-/g].some((mark) => numbersIn(text).includes(numbersIn(word.replace(mark, '  ')))))
 
 /** Whether the texts contain every typed word, in any order and regardless of case and accents. */
 export function matchesSearch(texts: readonly (string | null | undefined)[], search: string): boolean {

@@ -72,6 +72,7 @@ test.each([
   ['205 55 1', ['T-1']],
   ['elbow 15 1/2', ['E-1']],
   ['15x1/2', ['E-1']],
+  ['nipple 1/2 x 1 1/2', ['N-1']],
   ['6 001234 567893', ['T-1']],
   ['0 986 400 421', ['0 986 400 421']],
   ['8802 38', ['88802-BLK-38']],
@@ -83,6 +84,7 @@ test.each([
     { name: 'Belt', sku: 'A-T-1' },
     { name: 'Sandal', sku: '88802-BLK-38' },
     { name: 'Elbow 15mm x 1/2"', sku: 'E-1' },
+    { name: 'Nipple 1/2" x 1 1/2"', sku: 'N-1' },
     { name: 'Tyre 205/55 R16', sku: 'T-1', barcode: '6001234567893' },
   ] as TillProduct[]
   expect(searchProducts(rows, search).map(({ sku }) => sku)).toEqual(skus)

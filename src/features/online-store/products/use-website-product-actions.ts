@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { formatCount } from '@/foundation/text/plural'
 import type { Product } from '@/services/products/product-records'
@@ -83,23 +83,28 @@ export function useWebsiteProductActions(featuredCount: number) {
     errorToast: 'Failed to update product status',
   })
   /** The list has a row for each size, and may be filtered to those that are sold out. */
-  const askAboutSizes = (rows: readonly RowState[], takeOffline: () => void) =>
-    readOnline.mutate(rows, {
-      onSuccess: async (onlineRows) => {
-        const count = sizesBeside(rows, onlineRows)
-        const isSure =
-          count === 0 ||
-          (await confirm({
-            tone: 'danger',
-            title: `Take ${formatCount(count, 'other size')} offline, too?`,
-            message:
-              'A product is online with all of its sizes. To hide only some, switch them to inactive in the product’s editor: the till still sells them.',
-            undo: 'Enable the product again to bring them back.',
-            confirmLabel: 'Disable all sizes',
-          }))
-        if (isSure) takeOffline()
-      },
-    })
+  const answered = useRef<Promise<unknown>>(Promise.resolve())
+  const askAboutSizes = async (rows: readonly RowState[], takeOffline: () => void) => {
+    // A callback of `mutate` is dropped when the next row is pressed before the answer.
+    const onlineRows = await readOnline.mutateAsync(rows).catch(() => null)
+    if (!onlineRows) return
+    const count = sizesBeside(rows, onlineRows)
+    const ask = () =>
+      confirm({
+        tone: 'danger',
+        title: `Take ${formatCount(count, 'other size')} offline, too?`,
+        message:
+          'A product is online with all of its sizes. To hide only some, switch them to inactive in the product’s editor: the till still sells them.',
+        undo: 'Enable the product again to bring them back.',
+        confirmLabel: 'Disable all sizes',
+      })
+    if (count > 0) {
+      const answer = answered.current.then(ask)
+      answered.current = answer
+      if (!(await answer)) return
+    }
+    takeOffline()
+  }
 
   return {
     dialog,

@@ -100,7 +100,20 @@ export function InvoiceLines({ form, collection, locked }: InvoiceLinesProps) {
           {catalogue.isLoadingError && (
             <FailedState title="Failed to load products" onRetry={() => void catalogue.refetch()} />
           )}
-          <ul onKeyDown={moveBetweenLines} className="divide-y divide-line-soft border-line-soft border-y">
+          <ul
+            onKeyDown={(event) => {
+              moveBetweenLines(event)
+              // The next line may be of the other kind, without this field: only the last one saves.
+              const { target, key } = event
+              if (
+                key === 'Enter' &&
+                target instanceof HTMLInputElement &&
+                target.closest('li')?.nextElementSibling
+              )
+                event.preventDefault()
+            }}
+            className="divide-y divide-line-soft border-line-soft border-y"
+          >
             {fields.map((field, index) => (
               <Line
                 key={field.id}
