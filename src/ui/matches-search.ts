@@ -80,6 +80,10 @@ export function hasNumbersInOrder(name: string, search: string): boolean {
 export function wholeWordsFirst<T>(found: readonly T[], nameOf: (one: T) => string, search: string): T[] {
   // The inch mark is no part of the size.
   const words = searchWords(withoutHyphens(search)).map((word) => word.replace(/(\d)["″”]$/, '$1'))
+  // The 50 of "sunscreen 50 ml" is no SPF 50.
+  const sizes = writtenTogether(plainText(search))
+    .split(/\s+/)
+    .filter((word) => /^\d[\d.,]*\p{L}{1,2}$/u.test(word))
   return found
     .map((one) => {
       const name = withSizesJoined(plainText(withElisionsParted(nameOf(one))))
@@ -108,7 +112,9 @@ export function wholeWordsFirst<T>(found: readonly T[], nameOf: (one: T) => stri
       const otherCount = others.length + packCount
       const ownLikeness = (otherCount === 0 ? 0.5 : -otherCount / 100) - (shortCount + packCount) / 1000
       const likeness = words.reduce((sum, word) => sum + likenessTo(word), ownLikeness)
-      return { one, likeness: likeness + Number(hasNumbersInOrder(nameOf(one), search)) / 10 }
+      const isSize = sizes.length > 0 && sizes.every((size) => allParts.includes(size))
+      const hasNumbers = hasNumbersInOrder(nameOf(one), search)
+      return { one, likeness: likeness + (Number(isSize) + Number(hasNumbers)) / 10 }
     })
     .sort((a, b) => b.likeness - a.likeness)
     .map(({ one }) => one)

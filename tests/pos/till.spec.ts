@@ -671,6 +671,11 @@ for (const { taxes, inside, tax, due, withoutCampaign, revenue } of [
     const week = page.getByRole('checkbox', { name: 'Opening week - seasonal' })
     await week.uncheck()
     await expect(cash).toHaveValue(withoutCampaign)
+    // It stays off for this sale, also after a look at the cart.
+    await summary(page).getByRole('button', { name: 'Cancel' }).click()
+    await page.waitForTimeout(500)
+    await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
+    await expect(cash).toHaveValue(withoutCampaign)
     await week.check()
     await expect(cash).toHaveValue(`${due}.00`)
     await summary(page).getByRole('button', { name: 'KSh 1,000' }).click()

@@ -44,6 +44,8 @@ export interface KeptSale {
   customerId?: string
   /** The card that was chosen there, or null if none is to be used. */
   giftCard?: ChosenCard | null
+  /** The promotions and campaigns that the cashier took off, which would apply by themselves. */
+  withheld?: string[]
   /** The products that were in the cart when customer or card was last chosen, or seen at the checkout. */
   chosenFor?: string[]
   /** How this customer pays. Cash would be taken for granted otherwise, and recorded for what comes by phone. */
@@ -103,6 +105,7 @@ const withoutCustomer = (sale: KeptSale): KeptSale => ({
   ...sale,
   customerId: undefined,
   giftCard: undefined,
+  withheld: undefined,
   chosenFor: undefined,
 })
 

@@ -54,6 +54,7 @@ test.each([
   ['hex nipple 1/2"', 'Hex Nipple 1 1/2"', 'Hex Nipple 1/2"'],
   ['tee 22mm x 15mm x 22mm', 'Tee 22mm x 15mm x 15mm', 'Tee 22mm x 15mm x 22mm'],
   ['34/32', 'Trousers 34/32 short', 'Trousers 34 / 32'],
+  ['sunscreen 50 ml', 'Sunscreen SPF 50 30 ml', 'Sunscreen SPF 30 50 ml'],
   ['trousers 34 32', 'Trousers 32/34', 'Trousers 34/32'],
   ['tshirt', 'Sweatshirt', 'T-Shirt'],
   ['mens shirt', 'Womens Shirt', 'Men’s Shirt'],

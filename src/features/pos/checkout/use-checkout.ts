@@ -91,7 +91,7 @@ export function useCheckout({ checkoutKey, cartItems, onComplete }: CheckoutInpu
       selectCustomer(id)
       memory.keep({ customerId: id })
       setTypedEmail(null)
-      offers.forgetCustomer()
+      offers.forgetCustomer(selectedCustomer !== WALK_IN)
     },
     customerEmail,
     setCustomerEmail: setTypedEmail,

@@ -71,6 +71,7 @@ export function useOffers(checkoutKey: string, cart: CartItem[], selectedCustome
   const notify = useNotify()
   const memory = useSaleMemory()
   const [choice, setChoice] = useState<Choice>(() => ({ giftCard: memory.recall().giftCard }))
+  const [withheld, setWithheld] = useState(() => memory.recall().withheld ?? [])
   const [showManualEntry, setShowManualEntry] = useState(false)
   const choose = (change: Choice) => setChoice((before) => ({ ...before, ...change }))
   function chooseGiftCard(card: ChosenCard | null) {
@@ -102,8 +103,20 @@ export function useOffers(checkoutKey: string, cart: CartItem[], selectedCustome
   const eligibleOffers =
     offerQuery.data ??
     (last.checkoutKey === checkoutKey ? { ...last.offers, giftCards: [] } : EMPTY_ELIGIBLE_OFFERS)
-  const selectedPromotions = choice.promotions ?? idsOf(eligibleOffers.promotions)
-  const selectedCampaigns = choice.campaigns ?? idsOf(eligibleOffers.campaigns)
+  const notWithheld = (offers: readonly { id: string }[]) =>
+    idsOf(offers).filter((id) => !withheld.includes(id))
+  const selectedPromotions = choice.promotions ?? notWithheld(eligibleOffers.promotions)
+  const selectedCampaigns = choice.campaigns ?? notWithheld(eligibleOffers.campaigns)
+  /** The cashier may go back to the cart before paying. */
+  function keepWithheld(offers: readonly { id: string }[], selected: readonly string[]) {
+    const ids = idsOf(offers)
+    const next = [
+      ...withheld.filter((id) => !ids.includes(id)),
+      ...ids.filter((id) => !selected.includes(id)),
+    ]
+    setWithheld(next)
+    memory.keep({ withheld: next })
+  }
   // What a card's last use leaves is lost, so that is for the cashier to choose.
   const fittingCard = eligibleOffers.giftCards.find((card) => cardUsesLeft(card) > 1)
   const giftCard = choice.giftCard === undefined ? (fittingCard ?? null) : choice.giftCard
@@ -165,11 +178,12 @@ export function useOffers(checkoutKey: string, cart: CartItem[], selectedCustome
     retryOffers: () => void offerQuery.refetch(),
     /**
      * Another customer has other cards, but one that was shown at the till pays whatever name is chosen. A selection that was
-     * emptied starts over.
+     * emptied starts over, unless it was emptied for the same customer, whose name is chosen now.
      */
-    forgetCustomer() {
+    forgetCustomer(wasNamed: boolean) {
       const giftCard = choice.giftCard?.isShown ? choice.giftCard : undefined
-      memory.keep({ giftCard })
+      memory.keep({ giftCard, ...(wasNamed && { withheld: undefined }) })
+      if (wasNamed) setWithheld([])
       giftCardLookup.onChange('')
       setChoice(({ promotions, campaigns, rule }) => ({
         promotions: promotions?.length ? promotions : undefined,
@@ -179,9 +193,15 @@ export function useOffers(checkoutKey: string, cart: CartItem[], selectedCustome
       }))
     },
     selectedPromotions,
-    setSelectedPromotions: (promotions: string[]) => choose({ promotions }),
+    setSelectedPromotions(promotions: string[]) {
+      keepWithheld(eligibleOffers.promotions, promotions)
+      choose({ promotions })
+    },
     selectedCampaigns,
-    setSelectedCampaigns: (campaigns: string[]) => choose({ campaigns }),
+    setSelectedCampaigns(campaigns: string[]) {
+      keepWithheld(eligibleOffers.campaigns, campaigns)
+      choose({ campaigns })
+    },
     setGiftCard: chooseGiftCard,
     setAutomationRule: (rule: GiftCardAutomationRule | null) => choose({ rule }),
     giftCardLookup,
