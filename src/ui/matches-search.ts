@@ -22,22 +22,26 @@ export const writtenTogether = (text: string) =>
 /** Splits a search into its words. */
 export const searchWords = (search: string) => withSizesJoined(plainText(search)).split(/\s+/).filter(Boolean)
 
-/** What a search is looked for in: "tshirt" finds a T-Shirt, too. */
+/** What a search is looked for in: "tshirt" finds a T-Shirt, too, and "24188" the article 24 188. */
 export function searchedText(texts: readonly (string | null | undefined)[]): string {
   const text = plainText(texts.filter(Boolean).join('\n'))
-  const joinedText = writtenTogether(text)
+  const joinedText = writtenTogether(text).replace(/(\d) (?=\d{3}(?!\d))/g, '$1')
   return text === joinedText ? text : `${text}\n${joinedText}`
 }
 
-/** The 22 and 15 of "22mm x 15mm", and the 1-1/2 of 1 1/2", between blanks. */
-const numbersIn = (text: string) =>
-  ` ${(withSizesJoined(text).match(/(?:\d+-)?\d+\/\d+|\d+(?:[.,]\d+)?/g) ?? []).join(' ')} `
+/** The numbers of "22mm x 15mm, 3m", as " 22x15 3 ". */
+function numbersIn(text: string): string {
+  const sizes = text.replace(/(\d)(?: ?\p{L}{1,2}|["″”])? ?[x×] ?(?=\d)/gu, '$1x')
+  return ` ${(sizes.match(/\d+(?:[-.,/x]\d+)*/g) ?? []).join(' ')} `
+}
 
-/** "22x15" also stands in "22mm x 15mm", and "15 1/2" in 15mm x 1/2". */
-export const holdsWord = (text: string, word: string): boolean =>
-  text.includes(word) ||
-  (/\d(x|-(?=\d\/))\d/.test(word) &&
-    [/x/g, /x|-/g].some((mark) => numbersIn(text).includes(numbersIn(word.replace(mark, '  ')))))
+/** "22x15" also stands in "22mm x 15mm", and "15 1/2" in 15mm x 1/2", but "4x3" not in "2x4 3m". */
+export function holdsWord(text: string, word: string): boolean {
+  if (text.includes(word)) return true
+  if (!/\d(x|-(?=\d\/))\d/.test(word)) return false
+  const size = numbersIn(word.replace(/-(?=\d\/)/g, 'x')).trim()
+  return new RegExp(` ${size.replace(/x/g, '[ x-]')} |[ x]${size}[ x]`).test(numbersIn(withSizesJoined(text)))
+}
 
 /** Whether the texts contain every typed word, in any order and regardless of case and accents. */
 export function matchesSearch(texts: readonly (string | null | undefined)[], search: string): boolean {
@@ -62,7 +66,9 @@ const withElisionsParted = (text: string) => text.replace(/(^|[^\p{L}])(\p{L}|qu
 
 /** As in "12x Eraser", "Eraser 6-pack", "Pack of 3 Erasers" and "10er Radiergummi". */
 export const isPack = (name: string) =>
-  /\d[ -]?(x|pcs?|pk|packs?|er|ct)(?![\p{L}\p{N}])|(^|[^\p{L}])(pack|box|case) of \d/iu.test(name)
+  /\d[ -]?(x(?! ?\d)|pcs?|pk|packs?|er)(?![\p{L}\p{N}])|\d ?x ?\d+ ?([cm]?l|k?g)(?!\p{L})|(^|[^\p{L}])(pack|box|case) of \d/iu.test(
+    name,
+  )
 
 const allNumbersIn = (text: string) => text.match(/\d+/g)?.join(' ') ?? ''
 

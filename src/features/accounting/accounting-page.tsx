@@ -77,8 +77,10 @@ function Books({ storeId }: { storeId: string }) {
       {openingDifference !== 0 && (
         <Notice tone="warning" title="The two sides of the opening balances differ">
           Their {openingDifference > 0 ? 'debits' : 'credits'} are {formatPrice(Math.abs(openingDifference))}{' '}
-          higher, so the trial balance and the balance sheet don't balance. Enter the other side under Chart
-          of Accounts, such as what the owners put in.
+          higher, so the trial balance and the balance sheet don't balance.{' '}
+          {openingDifference > 0
+            ? 'Enter the other side under Chart of Accounts, such as what the owners put in.'
+            : 'Lower what the owners put in by that under Chart of Accounts, below 0 if need be: what is owed for goods isn’t theirs.'}
         </Notice>
       )}
       <Tabs label="Accounting" items={TABS} value={tab} onValueChange={open}>

@@ -115,6 +115,13 @@ function NewSale() {
     return addition
   }
 
+  function count(quantity?: number): boolean {
+    const line = items.find(({ variant_id }) => variant_id === cart.latest) ?? items.at(-1)
+    if (quantity === undefined) quantityField.current?.focus()
+    else if (line) cart.setQuantity(line.variant_id, quantity)
+    return quantity === undefined ? quantityField.current !== null : line !== undefined
+  }
+
   function checkout() {
     if (!items.length) return
     const handOff: CheckoutHandOff = {
@@ -164,7 +171,7 @@ function NewSale() {
               onMessage={showMessage}
               searchField={searchField}
               onEnter={checkout}
-              onCount={() => quantityField.current?.focus()}
+              onCount={count}
               instead={
                 catalogue.isLoadingError ? (
                   <FailedState

@@ -44,7 +44,7 @@ export interface ProductCatalogProps {
   /** Enter in the empty search: the cart is complete. */
   onEnter?: () => void
   /** "*" in the empty search: the last line is to be counted. */
-  onCount?: () => void
+  onCount?: (quantity?: number) => boolean
 }
 
 /** What the cashier did with the list of a search. */
@@ -210,7 +210,9 @@ export function ProductCatalog({
     switch (event.key) {
       case 'Enter':
         if (search.trim() && !isServed) {
-          void addFound()
+          const [, quantity] = /^\*(\d+)$/.exec(search.trim()) ?? []
+          if (quantity && onCount?.(Number(quantity))) changeSearch('')
+          else void addFound()
           break
         }
         changeSearch('')
@@ -227,8 +229,12 @@ export function ProductCatalog({
         break
       case '*':
         if ((search && !isServed) || !onCount) return
+        // Where the cart is closed, the quantity is typed here.
+        if (!onCount()) {
+          if (isServed) event.currentTarget.select()
+          return
+        }
         changeSearch('')
-        onCount()
         break
       default:
         // The next product's name would follow the last one's.

@@ -45,6 +45,8 @@ export interface PlannedRow extends JoinedRow {
   isSoldAtCost: boolean
   /** Another product or size that has the row's barcode, in the store or further up in the file. */
   codeOwner: string | null
+  /** Another row has this very size further up in the file. */
+  isRepeated?: boolean
   /** The store's SKU that a new product's would be without the zeros that spreadsheets drop. */
   skuWithZeros: string | null
 }
@@ -145,8 +147,8 @@ export const hasJoinedCodes = ({ record, existing, changedFields, problem }: Pla
   })
 
 /** The row has a count for goods that stand further up in the file too, such as those of a second store room. */
-export const isCountedAgain = ({ record, given, problem }: PlannedRow): boolean =>
-  Boolean(problem?.startsWith(REPEATED)) && given.has('stock') && (record.stock ?? 0) > 0
+export const isCountedAgain = ({ record, given, isRepeated }: PlannedRow): boolean =>
+  isRepeated === true && given.has('stock') && (record.stock ?? 0) > 0
 
 /** A new size that a spreadsheet has made a date of, as of "3-4". */
 export const hasDateForSize = ({ role, record, existing, problem }: PlannedRow): boolean =>
@@ -605,8 +607,13 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
     const isPriced = !existing || changedFields.some((field) => field === 'price' || field === 'cost_price')
     const near = existing ? undefined : findVariant(record.sku)?.sku
     const differsByZeros = withoutZeros(plain(near)) === withoutZeros(plain(record.sku))
+    const first = duplicates.get(row.number)
     const checkedRow = {
       ...row,
+      isRepeated:
+        first !== undefined &&
+        plain(first.record.variant_name) === plain(record.variant_name) &&
+        codesOf(first) === codesOf(row),
       existing,
       changedFields,
       losesPrice,
@@ -622,7 +629,7 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
     }
     const problem = validateRowForImport({
       ...checkedRow,
-      duplicateOf: duplicates.get(row.number),
+      duplicateOf: first,
       isContinued: existing ? !leads : knownProducts.has(group),
       isShared: shared.has(scannedCode(record.sku ?? '')),
       isCategory: (id) => categoryIds.has(id),

@@ -1176,12 +1176,13 @@ Fuse,,Bakery,9,1,${price},
     const { previewed } = await imported([
       blue,
       { ...blue, 'Stock Quantity': 4 },
+      { ...blue, 'Variant Name': 'Navy' },
       { ...blue, SKU: '778', 'Variant Name': 'BLU' },
       { ...blue, SKU: '779', 'Variant Name': 'Red / 03-Apr', Barcode: '' },
     ])
-    expect(previewed.map(isCountedAgain)).toEqual([false, true, false, false])
-    expect(previewed.map(({ codeOwner }) => codeOwner)).toEqual([null, null, 'Shirt Blue', null])
-    expect(previewed.map(hasDateForSize)).toEqual([false, false, false, true])
+    expect(previewed.map(isCountedAgain)).toEqual([false, true, false, false, false])
+    expect(previewed.map(({ codeOwner }) => codeOwner)).toEqual([null, null, null, 'Shirt Blue', null])
+    expect(previewed.map(hasDateForSize)).toEqual([false, false, false, false, true])
 
     const list = await read('SKU,Item,Size,Price\n50063813,Hemd,blau,6')
     expect(list.previewed.map(({ changedFields }) => changedFields)).toEqual([['price']])

@@ -112,7 +112,7 @@ function TaxSettingsForm({ stored, onReload }: { stored: TaxSettings; onReload: 
               form={form}
               name="auto_calculate_tax"
               label="Auto Calculate Tax"
-              hint="Calculate tax on sales at the till and on wholesale orders. Online orders always have the default rate, but none on the delivery fee. To sell to somebody who pays no tax, such as a church, write them an invoice under Collections with a tax of 0 %."
+              hint="Calculate tax on sales at the till and on wholesale orders. Online orders always have the default rate, but none on the delivery fee. To sell to somebody who pays no tax, such as a church, write them an invoice under Collections with a tax of 0 %, and take the tax off its prices if yours include it."
               aria-label="Toggle auto calculate tax"
             />
           </div>

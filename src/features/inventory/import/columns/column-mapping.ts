@@ -14,6 +14,7 @@ import { attributeColumns, isOwnField } from '@/services/products/files/group-by
 import { isPercentage, parseLooseNumber } from '@/services/products/files/loose-number'
 import { completeExport } from '@/services/products/files/shop-exports'
 import { imeiIn } from '@/services/products/imei'
+import { withoutNumberFormat } from '@/services/products/makers-code'
 import { numbersOf } from './number-columns'
 import { saleDatesOf, unclearSaleDate } from './sale-dates'
 import {
@@ -829,7 +830,10 @@ export function validateMapping(
   const textIn = (cells: readonly string[], column: number) => cells[column]?.trim() ?? ''
   const [name, size] = [columnOf('name'), columnOf('variant_name')]
   const isKnown = (cells: readonly string[]) =>
-    isKnownSku(textIn(cells, sku), { name: textIn(cells, name), variant_name: textIn(cells, size) })
+    isKnownSku(withoutNumberFormat(textIn(cells, sku)), {
+      name: textIn(cells, name),
+      variant_name: textIn(cells, size),
+    })
   const parents = new Set(rows.map((cells) => textIn(cells, group)))
   const price = columnOf('price')
   /** Only the sizes that name it are goods. */
@@ -854,7 +858,12 @@ export function validateMapping(
     !isAnswered('category_id') &&
     !isAnswered('stock') &&
     (name < 0 || columnOf('stock') < 0 || (columnOf('category_id') < 0 && (price < 0 || cost < 0))) &&
-    rows.every((cells) => !isCoded(cells) || !isKnown(cells) || SCANNED.test(asScanned(textIn(cells, sku))))
+    rows.every(
+      (cells) =>
+        !isCoded(cells) ||
+        !isKnown(cells) ||
+        SCANNED.test(asScanned(withoutNumberFormat(textIn(cells, sku)))),
+    )
   const isUpdate = rows.length > 0 && (newRows.length === 0 || isSuppliers)
   const barcode = columnOf('barcode')
   /** The stock of goods whose units have codes of their own is the number of these. */

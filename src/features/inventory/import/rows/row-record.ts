@@ -10,7 +10,7 @@ import {
 import { isNoPieceCount, isPercentage, parseLooseNumber } from '@/services/products/files/loose-number'
 import { withoutCode } from '@/services/products/files/without-code'
 import { imeiIn } from '@/services/products/imei'
-import { isMakersCode } from '@/services/products/makers-code'
+import { withoutNumberFormat } from '@/services/products/makers-code'
 import type { Condition, TrackingMode } from '@/services/products/product-records'
 import { readSalePeriod, salePeriodOf } from '@/services/products/sale-period'
 import { nameWithSize } from '@/services/products/size-names'
@@ -143,14 +143,6 @@ interface Code {
 
 /** Strips the apostrophe with which spreadsheets mark digits as text. */
 const withoutApostrophe = (text: string) => text.replace(/^'\s*/, '')
-
-/** "5,012,340,001,079.00", as a spreadsheet shows the codes of a column that it takes for amounts. */
-function withoutNumberFormat(text: string): string {
-  const [, number] = /^'?\s*(\d{1,3}(?:([.,'’\s])\d{3})(?:\2\d{3})+|\d{8,})(?:[.,]0+)?$/.exec(text) ?? []
-  const code = number?.replace(/\D/g, '') ?? ''
-  // An American one may have lost a zero at its beginning.
-  return isMakersCode(code.length > 8 ? code.padStart(12, '0') : code) ? code : text
-}
 
 /** The comma in "4,01234E+12", as many a spreadsheet writes long codes. */
 const DECIMAL_COMMA = /(?<=^\d),(?=\d+e\+\d+$)/i
