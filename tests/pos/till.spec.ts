@@ -439,6 +439,18 @@ test('a cash sale with change, by scanner and keyboard alone, and the next custo
   await page.keyboard.type('3')
   await page.keyboard.press('Enter')
   await expect(cart(page)).toContainText('KSh 5,141.00')
+  // With the cart closed, the quantity is typed where products are searched for.
+  await page.getByRole('button', { name: /^Cart/ }).click()
+  await page.waitForTimeout(500)
+  for (const count of [2, 3]) {
+    await search.focus()
+    await page.keyboard.type(`*${count}`, { delay: 90 })
+    await page.keyboard.press('Enter')
+    await expect(page.getByRole('button', { name: /^Cart/ })).toHaveText(`Cart (${count + 3})`)
+  }
+  await page.getByRole('button', { name: /^Cart/ }).click()
+  await page.waitForTimeout(500)
+  await search.focus()
   await page.keyboard.press('*')
   await page.keyboard.type('1.5', { delay: 90 })
   await page.keyboard.press('Enter')
@@ -454,17 +466,6 @@ test('a cash sale with change, by scanner and keyboard alone, and the next custo
   // The notice is gone long before the customer pays.
   await expect(cart(page)).toContainText('1000 wanted')
   await expect(search).toBeFocused()
-  // With the cart closed, the quantity is typed where products are searched for.
-  await page.getByRole('button', { name: /^Cart/ }).click()
-  await page.waitForTimeout(500)
-  for (const count of [2, 3]) {
-    await search.focus()
-    await page.keyboard.type(`*${count}`, { delay: 90 })
-    await page.keyboard.press('Enter')
-    await expect(page.getByRole('button', { name: /^Cart/ })).toHaveText(`Cart (${count + 3})`)
-  }
-  await page.getByRole('button', { name: /^Cart/ }).click()
-  await page.waitForTimeout(500)
   // The digits that follow would name another product.
   await page.keyboard.press('*')
   await expect(cart(page).getByLabel('Quantity of Green Tea')).toBeFocused()
