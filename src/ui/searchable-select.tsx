@@ -1,7 +1,7 @@
 import { Command } from 'cmdk'
 import { Check, ChevronDown, Plus, Search, X } from 'lucide-react'
 import { Popover } from 'radix-ui'
-import { type ReactNode, startTransition, useEffect, useRef, useState } from 'react'
+import { type ReactNode, startTransition, useEffect, useMemo, useRef, useState } from 'react'
 import { cn } from '@/ui/cn'
 import { useFieldControl } from '@/ui/field'
 import { findOptions } from '@/ui/find-options'
@@ -117,7 +117,12 @@ export function SearchableSelect(props: SearchableSelectProps) {
     setOpen(opens)
   }
 
-  const foundOptions = onSearch ? options : findOptions(options, search, props.isAlsoFound)
+  const { isAlsoFound } = props
+  // Of thousands of products, each search takes a while, and a key renders the list several times.
+  const foundOptions = useMemo(
+    () => (onSearch ? options : findOptions(options, search, isAlsoFound)),
+    [onSearch, options, search, isAlsoFound],
+  )
   const name = search.trim()
   // Also while they load: if that fails, the end of the second attempt must not begin a third.
   useReadMissing(open && name !== '' && foundOptions.length === 0, props.onMissing)
