@@ -25,14 +25,14 @@ export const searchWords = (search: string) => withSizesJoined(plainText(search)
 /** What a search is looked for in: "tshirt" finds a T-Shirt, too, and "24188" the article 24 188. */
 export function searchedText(texts: readonly (string | null | undefined)[]): string {
   const text = plainText(texts.filter(Boolean).join('\n'))
-  const joinedText = writtenTogether(text).replace(/(\d) (?=\d{3}(?!\d))/g, '$1')
+  const joinedText = writtenTogether(text).replace(/(^\d|\d\d) (?=\d{3}(?![\p{L}\d]))/gmu, '$1')
   return text === joinedText ? text : `${text}\n${joinedText}`
 }
 
-/** The numbers of "22mm x 15mm, 3m", as " 22x15 3 ". */
+/** The numbers of "22mm x 15mm, 3m", as " 22x15 3 ", and the ends of lines. */
 function numbersIn(text: string): string {
   const sizes = text.replace(/(\d)(?: ?\p{L}{1,2}|["″”])? ?[x×] ?(?=\d)/gu, '$1x')
-  return ` ${(sizes.match(/\d+(?:[-.,/x]\d+)*/g) ?? []).join(' ')} `
+  return ` ${(sizes.match(/\d+(?:[-.,/x]\d+)*|\n/g) ?? []).join(' ')} `
 }
 
 /** "22x15" also stands in "22mm x 15mm", and "15 1/2" in 15mm x 1/2", but "4x3" not in "2x4 3m". */
@@ -98,6 +98,8 @@ export function wholeWordsFirst<T>(found: readonly T[], nameOf: (one: T) => stri
         ...parts,
         ...wordsOf(writtenTogether(name)),
         ...wordsOf(withSizesJoined(plainText(nameOf(one)))),
+        // Tablets of 30/500 mg are called by the 30.
+        ...(/^\D*(\d{2,})\/\d/.exec(name)?.slice(1) ?? []),
       ]
       const likenessTo = (word: string) => {
         if (words[1] && allParts.includes(word)) return 2
