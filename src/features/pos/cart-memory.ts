@@ -44,7 +44,7 @@ export interface KeptSale {
   customerId?: string
   /** The card that was chosen there, or null if none is to be used. */
   giftCard?: ChosenCard | null
-  /** The promotions and campaigns that the cashier took off, which would apply by themselves. */
+  /** The promotions, campaigns and rewards that the cashier took off, which would apply by themselves. */
   withheld?: string[]
   /** The products that were in the cart when customer or card was last chosen, or seen at the checkout. */
   chosenFor?: string[]

@@ -38,7 +38,9 @@ test.each([
   [
     Number.NaN,
     mug(),
-    { refusal: 'Quantity not changed, as it was no number. To add a product, type into the search' },
+    {
+      refusal: 'Quantity not changed, as it was no number of pieces. To add a product, type into the search',
+    },
   ],
   [1.5, mug(), { refusal: 'Not changed: Mug is sold in whole units. Price what you weigh per 10 or 100 g' }],
 ])('setting a quantity of %f', (quantity, row, expected) => {

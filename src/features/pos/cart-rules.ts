@@ -120,8 +120,10 @@ export function setQuantity(
   quantity: number,
   row: TillProduct | undefined,
 ): CartChange {
-  if (Number.isNaN(quantity))
-    return { refusal: 'Quantity not changed, as it was no number. To add a product, type into the search' }
+  if (Number.isNaN(quantity) || quantity < 0)
+    return {
+      refusal: 'Quantity not changed, as it was no number of pieces. To add a product, type into the search',
+    }
   if (!Number.isInteger(quantity))
     return {
       refusal: `Not changed: ${row?.name ?? 'it'} is sold in whole units. Price what you weigh per 10 or 100 g`,

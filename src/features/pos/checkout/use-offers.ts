@@ -117,10 +117,19 @@ export function useOffers(checkoutKey: string, cart: CartItem[], selectedCustome
     setWithheld(next)
     memory.keep({ withheld: next })
   }
+  function choosePromotions(promotions: string[]) {
+    keepWithheld(eligibleOffers.promotions, promotions)
+    choose({ promotions })
+  }
+  function chooseCampaigns(campaigns: string[]) {
+    keepWithheld(eligibleOffers.campaigns, campaigns)
+    choose({ campaigns })
+  }
   // What a card's last use leaves is lost, so that is for the cashier to choose.
   const fittingCard = eligibleOffers.giftCards.find((card) => cardUsesLeft(card) > 1)
   const giftCard = choice.giftCard === undefined ? (fittingCard ?? null) : choice.giftCard
-  const automationRule = choice.rule === undefined ? (eligibleOffers.automationRules[0] ?? null) : choice.rule
+  const firstRule = eligibleOffers.automationRules.find(({ id }) => !withheld.includes(id)) ?? null
+  const automationRule = choice.rule === undefined ? firstRule : choice.rule
 
   const chosenOffers: ChosenOffers = {
     ...applySelectedOffers(eligibleOffers, selectedPromotions, selectedCampaigns),
@@ -149,7 +158,7 @@ export function useOffers(checkoutKey: string, cart: CartItem[], selectedCustome
     find: findActivePromotionByName,
     onFound(promotion) {
       warnUnlessEligible(promotion, eligibleOffers.promotions)
-      choose({ promotions: [...new Set([...selectedPromotions, promotion.id])] })
+      choosePromotions([...new Set([...selectedPromotions, promotion.id])])
     },
     notFound: 'Promotion not found or not currently available (may be expired or inactive)',
     failure: 'Error checking promotion availability',
@@ -158,7 +167,7 @@ export function useOffers(checkoutKey: string, cart: CartItem[], selectedCustome
     find: (code, store) => findActiveCampaignByName(code, store, 'pos'),
     onFound(campaign) {
       warnUnlessEligible(campaign, eligibleOffers.campaigns)
-      choose({ campaigns: [...new Set([...selectedCampaigns, campaign.id])] })
+      chooseCampaigns([...new Set([...selectedCampaigns, campaign.id])])
     },
     notFound: 'Campaign not found or not currently available (may be expired, inactive, or budget exhausted)',
     failure: 'Error checking campaign availability',
@@ -186,24 +195,21 @@ export function useOffers(checkoutKey: string, cart: CartItem[], selectedCustome
       if (wasNamed) setWithheld([])
       giftCardLookup.onChange('')
       setChoice(({ promotions, campaigns, rule }) => ({
-        promotions: promotions?.length ? promotions : undefined,
-        campaigns: campaigns?.length ? campaigns : undefined,
+        promotions: promotions?.length && !wasNamed ? promotions : undefined,
+        campaigns: campaigns?.length && !wasNamed ? campaigns : undefined,
         giftCard,
         rule: rule ?? undefined,
       }))
     },
     selectedPromotions,
-    setSelectedPromotions(promotions: string[]) {
-      keepWithheld(eligibleOffers.promotions, promotions)
-      choose({ promotions })
-    },
+    setSelectedPromotions: choosePromotions,
     selectedCampaigns,
-    setSelectedCampaigns(campaigns: string[]) {
-      keepWithheld(eligibleOffers.campaigns, campaigns)
-      choose({ campaigns })
-    },
+    setSelectedCampaigns: chooseCampaigns,
     setGiftCard: chooseGiftCard,
-    setAutomationRule: (rule: GiftCardAutomationRule | null) => choose({ rule }),
+    setAutomationRule(rule: GiftCardAutomationRule | null) {
+      keepWithheld(eligibleOffers.automationRules, rule ? [rule.id] : [])
+      choose({ rule })
+    },
     giftCardLookup,
     promotionLookup,
     campaignLookup,
