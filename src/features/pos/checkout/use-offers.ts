@@ -191,8 +191,11 @@ export function useOffers(checkoutKey: string, cart: CartItem[], selectedCustome
      */
     forgetCustomer(wasNamed: boolean) {
       const giftCard = choice.giftCard?.isShown ? choice.giftCard : undefined
-      memory.keep({ giftCard, ...(wasNamed && { withheld: undefined }) })
-      if (wasNamed) setWithheld([])
+      // A reward goes with the name that it is given to.
+      const rewards = idsOf(eligibleOffers.automationRules)
+      const stillWithheld = wasNamed ? [] : withheld.filter((id) => !rewards.includes(id))
+      setWithheld(stillWithheld)
+      memory.keep({ giftCard, withheld: stillWithheld })
       giftCardLookup.onChange('')
       setChoice(({ promotions, campaigns, rule }) => ({
         promotions: promotions?.length && !wasNamed ? promotions : undefined,
