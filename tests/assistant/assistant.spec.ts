@@ -151,6 +151,8 @@ test('drafts that say the same are decided together', async ({ page }) => {
     .update({ status: 'rejected' })
     .eq('target_id', drafts[3]?.id ?? '')
     .throwOnError()
+  // A press in the place of the last one would pass for its double.
+  await page.waitForTimeout(500)
   await banner.getByRole('button', { name: 'Approve all 2' }).click()
   await expect(
     page.getByText('1 of 2 suggestions approved. This suggestion was already rejected.'),
