@@ -18,6 +18,7 @@ import {
   isPercentage,
 } from '../../../src/services/products/files/loose-number.ts'
 import { withoutCode } from '../../../src/services/products/files/without-code.ts'
+import { withoutNumberFormat } from '../../../src/services/products/makers-code.ts'
 import { rowsAtBasePrice } from '../../../src/services/products/online-price.ts'
 import {
   type DateOrder,
@@ -147,8 +148,10 @@ const condition = (value: unknown) =>
 const code = (value: unknown) => line(value).replace(/^'\s*(?=\d)/, '')
 
 /** A spreadsheet saves a long code as "4.00638E+12", without its last digits. */
-const barcode = (value: unknown) =>
-  /^\d([.,]\d+)?E\+1\d$/.test(code(value)) || isRoundedCode(code(value)) ? undefined : asScanned(code(value))
+function barcode(value: unknown): string | undefined {
+  const digits = withoutNumberFormat(code(value))
+  return /^\d([.,]\d+)?E\+1\d$/.test(digits) || isRoundedCode(digits) ? undefined : asScanned(digits)
+}
 
 const prose = (value: unknown) =>
   decodeEntities(

@@ -70,7 +70,7 @@ test('a code that a spreadsheet has shortened takes the place of none, and a boo
   const { sync, catalogue } = await openStore()
   await sync('sku,name,price,ean,barcode\nA,Tea,5,4006381333931,4006381333931')
   const { status } = await sync(
-    'sku,name,price,ean,barcode\nA,Tea,6,4.00638E+12,"4,00638E+12"\nB,Mug,9,4.00638E+12,4.00638E+12\nC,Car,12000000000,4006380000000,4006380000000\nD,Book,9,,978-0-14-118688-7',
+    'sku,name,price,ean,barcode\nA,Tea,6,4.00638E+12,"4,00638E+12"\nB,Mug,9,4.00638E+12,4.00638E+12\nC,Car,12000000000,4006380000000,4006380000000\nD,Book,9,,978-0-14-118688-7\nE,Pot,9,"5,012,340,001,079","5012340001079,00"',
   )
   expect(status).toBe('success')
   expect(await catalogue()).toMatchObject([
@@ -78,6 +78,7 @@ test('a code that a spreadsheet has shortened takes the place of none, and a boo
     { price: 9, gtin: null, barcode: null },
     { price: 12e9, gtin: null, barcode: null },
     { barcode: '9780141186887' },
+    { gtin: '5012340001079', barcode: '5012340001079' },
   ])
 })
 
