@@ -463,6 +463,8 @@ test('units of a saved product are received at once, one for each scan', async (
   // One that is only typed keeps the product from being saved without it, also where it is out of sight.
   const typed = editor.getByLabel('Scan Barcodes to Receive Inventory')
   await typed.fill('RADIO004')
+  // On a slow line, the units that are read anew come after the next steps.
+  const answer = await holdRequests(page, /barcode_inventory/)
   await editor.getByRole('button', { name: 'Inventory tracking' }).click()
   await editor.getByRole('button', { name: 'Update Product' }).click()
   await editor.getByRole('button', { name: 'Show', exact: true }).click()
@@ -472,6 +474,7 @@ test('units of a saved product are received at once, one for each scan', async (
 
   await editor.getByRole('radio', { name: 'Quantity-based' }).check()
   await expect(editor.getByLabel('Stock Quantity')).toHaveValue('4')
+  answer()
   await editor.getByRole('radio', { name: 'Barcode-based' }).check()
   await editor.getByRole('button', { name: 'Cancel' }).click()
   await expect(page.getByRole('row', { name: /Radio/ }).getByText('4', { exact: true })).toBeVisible()

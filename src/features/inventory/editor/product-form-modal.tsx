@@ -28,7 +28,7 @@ import { ProductImageField } from './product-image-field'
 import { ProductOnlineFields } from './product-online-fields'
 import { ProductStockFields } from './product-stock-fields'
 import { CodeTakerContext, type TakeCode } from './stock/use-scanner-switch'
-import { knownUnitCount } from './stock/use-units'
+import { knownUnitCount, useKnownUnitCount } from './stock/use-units'
 import { DescriptionField } from './text/description-field'
 import { useDescription } from './text/use-description'
 import { usePendingWork } from './use-before-save'
@@ -77,6 +77,8 @@ function ProductForm({
   const [openedForm] = useState(() => loadProductForm(product))
   const storedForm = useRef(openedForm)
 
+  // Otherwise, the units would be forgotten while their section is closed, and the product's older count be taken.
+  useKnownUnitCount(storeId, product?.variant_id)
   const unitsOf = (scannedCodes: readonly string[]) =>
     countUnits(
       product,
