@@ -213,8 +213,9 @@ test('the books say what is not posted yet, and take it in when refreshed', asyn
   await expect(async () => {
     await press(page, 'Refresh')
     await expect(notice).toBeHidden({ timeout: 1000 })
+    // The figures may have been read just before the sale was posted, and the notice just after.
+    await expect(row(page, 'Total Revenue')).toContainText('90.00', { timeout: 1000 })
   }).toPass()
-  await expect(row(page, 'Total Revenue')).toContainText('90.00')
 })
 
 test('an account is created, edited and deleted', async ({ page }) => {
