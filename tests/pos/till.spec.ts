@@ -1193,7 +1193,7 @@ test('whoever takes over a till goes on with its open cart', async ({ page }) =>
   await page.getByRole('menuitem', { name: 'Sign out' }).click()
   await expect(page.getByLabel('Email')).toBeVisible()
   await signIn(page, store, '/sales/new')
-  await expect(page.getByRole('button', { name: 'One less: Cake' })).toBeVisible()
+  await expect(cart(page).getByRole('button', { name: 'One less: Cake' })).toBeVisible()
 })
 
 test('who presses "Proceed to Checkout" twice has not sold yet', async ({ page }) => {

@@ -351,6 +351,7 @@ test('of goods with unit codes, the unit that the customer takes along is named'
   const choose = async (code: string) => {
     await units.click()
     await page.getByRole('combobox', { name: 'Scan or search' }).fill(code)
+    await expect(page.getByRole('option', { name: code })).toBeVisible()
     await page.keyboard.press('Enter')
     await page.keyboard.press('Escape')
   }

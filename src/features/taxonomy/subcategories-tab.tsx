@@ -84,7 +84,10 @@ export function SubcategoriesTab() {
   return (
     <div ref={list.topRef} className="flex scroll-mt-4 flex-col gap-4">
       <div className="flex flex-wrap items-center justify-between gap-x-4 gap-y-2">
-        <p className="text-ink-soft">Nest subcategories under a parent and toggle availability.</p>
+        <p className="max-w-prose text-pretty text-ink-soft">
+          Nest subcategories under a parent and toggle availability. Shoppers don’t see an inactive one, but
+          still find its products: to stop their sale, take them offline under E-commerce.
+        </p>
         <div className="flex items-center gap-2 max-sm:w-full">
           <ViewSwitch
             label="View"

@@ -102,7 +102,7 @@ export function CustomerFormModal({ customer, customFieldProps, onSubmit, onClos
           label="Email"
           required
           placeholder="Enter email address"
-          hint="Invoices and reminders go there. For somebody without one enter your own: an invented one may be a stranger’s."
+          hint="Invoices go there. For somebody without one enter your own: an invented one may be a stranger’s."
         />
         <TextField
           {...field}

@@ -208,8 +208,8 @@ function BulkEditor({ storeId, items, categories, subcategories }: BulkEditorPro
         <p>
           Category, brand and subcategory are shared by all of a product's variants. Uploaded images are saved
           to the product gallery and set as the primary image, and remain in the classic image field too.
-          Assigning a disabled category or subcategory re-enables it automatically. What is inactive is not
-          sold online, but the till still sells it.
+          Assigning a disabled category or subcategory re-enables it automatically. Products that are
+          inactive, or whose category is, are not sold online, but the till still sells them.
         </p>
         <p>
           <strong className="font-medium text-ink-soft">When you count stock:</strong> leave out goods that
