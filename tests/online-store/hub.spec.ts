@@ -171,6 +171,7 @@ test('a zone is drawn without tiles or place search, and tiers price the rest', 
   await expect(page.getByText(/^Area: /)).toBeHidden()
   await button(page, 'Create Zone').click()
   await expect(page.getByText('Delivery Zones (1)')).toBeVisible()
+  await expect(page.getByText('Your store is inside your zone “Centre”')).toBeVisible()
   await expectAccessible(page)
 
   const quote = async (user_lat: number) => {

@@ -144,3 +144,10 @@ export const deliveryZonesQuery = (storeId: string) =>
     queryKey: [storeId, 'delivery-zones'],
     queryFn: () => DeliveryPricing.getDeliveryZones(storeId),
   })
+
+/** The zone whose fee holds at a point, if there is one. */
+export const zoneAtQuery = (storeId: string, point: Coordinates | null) =>
+  queryOptions({
+    queryKey: [storeId, 'delivery-zones', point],
+    queryFn: () => point && DeliveryPricing.getApplicableDeliveryZone(storeId, point),
+  })

@@ -9,6 +9,7 @@ import {
   DeliveryPricing,
   type DeliveryPricingTier,
   pricingTiersQuery,
+  zoneAtQuery,
 } from '@/services/online-store/delivery-pricing'
 import { storeLocationQuery } from '@/services/online-store/location-service'
 import { QueryState } from '@/shared/lists/query-state'
@@ -28,6 +29,9 @@ export function DeliveryPricingTiers() {
   const storeId = useStoreId()
   const query = useQuery(pricingTiersQuery(storeId))
   const { data: location } = useQuery(storeLocationQuery(storeId))
+  const { latitude = null, longitude = null } = location ?? {}
+  const point = latitude === null || longitude === null ? null : { latitude, longitude }
+  const { data: zoneHere } = useQuery(zoneAtQuery(storeId, point))
   const { formatPrice, currency } = useCurrency()
   const [open, setOpen] = useState<{ tier?: DeliveryPricingTier } | null>(null)
   const remove = useStoreMutation({
@@ -65,6 +69,11 @@ export function DeliveryPricingTiers() {
             {tiers.map(summary).join(', ') || 'No pricing tiers configured'}
           </Notice>
           {mismatch(tiers) && <Notice tone="warning">{mismatch(tiers)}</Notice>}
+          {zoneHere && tiers.length > 0 && (
+            <Notice tone="warning">
+              {`Your store is inside your zone “${zoneHere.zone_name}”, so customers nearby pay ${formatPrice(zoneHere.delivery_fee)} instead of these fees. To charge less near you, add a zone for your town, then give “${zoneHere.zone_name}” a higher priority number than that one.`}
+            </Notice>
+          )}
           <div className="flex items-center justify-between gap-2">
             <h3 className="font-medium text-sm">Distance-Based Tiers</h3>
             <Button size="sm" icon={<Plus />} onClick={() => setOpen({})}>

@@ -264,6 +264,8 @@ function LocationForm({ stored }: { stored: StoreLocation }) {
                 Customers within this radius will see your store as available for delivery. You can adjust
                 this based on your delivery capabilities. Those farther away can’t have anything delivered. To
                 send parcels to them, add a zone below that covers where they live, such as the whole country.
+                Its fee then holds near your store, too, unless a zone with a lower priority number covers
+                your town.
               </p>
             </div>
           </Card>
