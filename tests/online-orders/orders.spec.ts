@@ -71,6 +71,14 @@ test('an order is shipped with a saved message: status mail, note and a thread t
   await page.getByRole('button', { name: 'Message customer' }).click()
   await expect(page.getByPlaceholder('Type your message...')).toHaveValue(text)
   await expect(page).toHaveURL(/section=messaging$/)
+
+  // A later order goes on in the same conversation, but its mail names and opens that one.
+  const laterOrder = await placeOrder(store, '-2')
+  await page.goto(`/orders?order=${laterOrder.id}`)
+  await page.getByRole('button', { name: 'Message customer' }).click()
+  await page.getByPlaceholder('Type your message...').fill('It is ready.')
+  await page.getByRole('button', { name: 'Send', exact: true }).click()
+  await mailTo(laterOrder.customer_email ?? '', `Order ${laterOrder.order_number}`)
 })
 
 test('a store is told to send nothing before the marketplace has the payment', async ({ page }) => {

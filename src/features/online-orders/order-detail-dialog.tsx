@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { MessageSquare, Plus } from 'lucide-react'
 import { usePermissions } from '@/foundation/auth/use-permissions'
-import { feeCityOf, formatAddressLines, pinOf } from '@/foundation/locale/address-lines'
+import { feePlaceOf, formatAddressLines } from '@/foundation/locale/address-lines'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import type { OnlineOrder } from '@/services/online-orders/online-orders-service'
@@ -63,8 +63,7 @@ export function OrderDetailDialog({
         ? 'Pickup: the customer collects this order.'
         : formatAddressLines(order.shipping_address).join('\n') || 'No shipping address on this order.',
     ],
-    ['Delivery location', pinOf(order.shipping_address)],
-    ['Delivery fee for', feeCityOf(order.shipping_address)],
+    ['Delivery fee for', feePlaceOf(order.shipping_address)],
     [order.fulfillment_method === 'pickup' ? 'Pickup time' : 'Delivery time', order.estimated_delivery],
     ['Billing address', formatAddressLines(order.billing_address).join('\n')],
     ['Notes', order.notes],

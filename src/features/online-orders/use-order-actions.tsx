@@ -54,7 +54,9 @@ export function useOrderActions() {
     prepareMessage.mutate(order, {
       onSuccess: ({ threadId, text }) =>
         threadId
-          ? navigate(`/ecommerce?section=messaging&thread=${threadId}&prefill=${encodeURIComponent(text)}`)
+          ? navigate(
+              `/ecommerce?section=messaging&thread=${threadId}&order=${order.id}&prefill=${encodeURIComponent(text)}`,
+            )
           : toast({
               variant: 'info',
               title: 'This order has no customer email, so there is no way to message them.',

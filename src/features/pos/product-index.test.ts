@@ -51,6 +51,10 @@ const GOODS = [
   'Sweatshirt',
   'T-Shirt',
   'Tyre 205/55 R16',
+  'Lipstick 10 Plum',
+  'Lipstick 01 Nude',
+  'Ranger #100',
+  'Ranger #001',
 ].map(
   (name, at) =>
     ({
@@ -88,6 +92,9 @@ test.each([
   ['usb c cable', 'USB-C Cable'],
   ['tshirt', 'T-Shirt'],
   ['205 55 16', 'Tyre 205/55 R16'],
+  ['lipstick 1', 'Lipstick 01 Nude'],
+  ['lipstick 10', 'Lipstick 10 Plum'],
+  ['ranger 1', 'Ranger #001'],
 ])('"%s" and Enter takes %s', (search, name) => {
   expect(searchProducts(GOODS, search)[0]?.variant_id).toBe(name)
 })

@@ -53,11 +53,14 @@ const holdsNumbers = (row: TillProduct, numbers: string[]) =>
 
 /**
  * Looks for a number of one or two digits in a row, and not in its barcode. Cashiers type "2 coffee" for two of them: that finds
- * nothing, instead of selling one. The 22 of a vintage stands for 2022.
+ * nothing, instead of selling one. The 22 of a vintage stands for 2022, and the 1 of a lipstick for its shade 01.
  */
 function lookForNumber(number: string, isBegun: boolean): (row: TillProduct) => boolean {
-  const pattern = new RegExp(`(^|\\D)${number[1] ? '(20)?' : ''}${number}${isBegun ? '' : '(?!\\d)'}`)
-  return (row) => pattern.test(isBegun ? `${fullName(row)} ${row.sku}` : fullName(row))
+  const end = isBegun ? '' : '(?!\\d)'
+  const pattern = new RegExp(`(^|\\D)${number[1] ? '(20)?' : ''}${number}${end}`)
+  const withZeros = new RegExp(`(^|[^\\d.,])0+${number}${end}`)
+  return (row) =>
+    pattern.test(isBegun ? `${fullName(row)} ${row.sku}` : fullName(row)) || withZeros.test(fullName(row))
 }
 
 /**

@@ -22,12 +22,9 @@ export function formatAddressLines(address: unknown): string[] {
   ].filter(Boolean)
 }
 
-/** A storefront order may have a position and no street. */
-export const pinOf = (address: unknown) =>
-  address && typeof address === 'object' && 'latitude' in address && 'longitude' in address
-    ? `${address.latitude}, ${address.longitude}`
-    : null
-
-/** The city that the delivery fee was asked for, where the shopper chose one from the list. The address may lie elsewhere. */
-export const feeCityOf = (address: unknown) =>
-  address && typeof address === 'object' && 'fee_city' in address ? String(address.fee_city) : null
+/** What the delivery fee was asked for: the shopper's position, or a city from the list. The address may lie elsewhere. */
+export function feePlaceOf(address: unknown): string | null {
+  if (typeof address !== 'object' || address === null) return null
+  if ('latitude' in address && 'longitude' in address) return `${address.latitude}, ${address.longitude}`
+  return 'fee_city' in address ? String(address.fee_city) : null
+}

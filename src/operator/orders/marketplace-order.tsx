@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { formatAddressLines, pinOf } from '@/foundation/locale/address-lines'
+import { feePlaceOf, formatAddressLines } from '@/foundation/locale/address-lines'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { formatAmount } from '@/foundation/money/format-amount'
 import { itemNameOf } from '@/services/online-orders/item-name'
@@ -20,13 +20,15 @@ export function MarketplaceOrder({ orderId }: { orderId: string }) {
       {(order) => {
         if (!order) return <p className="text-ink-soft text-sm">This order no longer exists.</p>
         const isPickup = order.fulfillment_method === 'pickup'
-        const address = [...formatAddressLines(order.shipping_address), pinOf(order.shipping_address)]
         const facts = {
           Order: order.order_number,
           Placed: formatStoreDateTime(order.created_at),
           Merchant: order.merchant_name,
           Buyer: [order.customer_name, order.customer_email, order.customer_phone].filter(Boolean).join('\n'),
-          'Ship to': isPickup ? 'The buyer collects this order.' : address.filter(Boolean).join('\n'),
+          'Ship to': isPickup
+            ? 'The buyer collects this order.'
+            : formatAddressLines(order.shipping_address).join('\n'),
+          'Delivery fee for': feePlaceOf(order.shipping_address),
           [isPickup ? 'Pickup time' : 'Delivery time']: order.estimated_delivery,
           Notes: order.notes,
           Payment: getOrderStatusLabel(order.payment_status ?? 'pending'),

@@ -58,7 +58,8 @@ export function CustomerMessaging() {
   const query = useQuery(inboxQuery(storeId, filters))
   const { data: stats, isPending: loading } = useQuery(inboxStatsQuery(storeId))
 
-  const [open, setOpen] = useState<{ id: string; prefill: string } | null>(null)
+  /** The order is the one that the conversation was opened for, which may be a later one than its first. */
+  const [open, setOpen] = useState<{ id: string; prefill: string; orderId?: string | null } | null>(null)
   const close = () => setOpen(null)
   /** Replies begun and not sent, by thread: a look into another conversation, or another page, must not cost them. */
   const { data: drafts } = useQuery({
@@ -77,10 +78,10 @@ export function CustomerMessaging() {
   useEffect(() => {
     const id = parameters.get('thread')
     if (!id) return
-    setOpen({ id, prefill: drafts.get(id) || parameters.get('prefill') || '' })
+    const prefill = drafts.get(id) || parameters.get('prefill') || ''
+    setOpen({ id, prefill, orderId: parameters.get('order') })
     const rest = new URLSearchParams(parameters)
-    rest.delete('thread')
-    rest.delete('prefill')
+    for (const name of ['thread', 'order', 'prefill']) rest.delete(name)
     setParameters(rest, { replace: true })
   }, [parameters, setParameters, drafts])
 
@@ -252,6 +253,7 @@ export function CustomerMessaging() {
                       <MessageComposer
                         threadId={thread.id}
                         prefill={open.prefill}
+                        orderId={open.orderId}
                         onDraft={(text) => drafts.set(thread.id, text)}
                         onTyping={presence.setTyping}
                         onSent={() => refreshThread(thread.id)}

@@ -12,6 +12,8 @@ import { Button } from '@/ui/button'
 interface MessageComposerProps {
   threadId: string
   prefill: string
+  /** The order that the mail names and links to, in place of the conversation's first. */
+  orderId: string | null | undefined
   /** Called with what is left unsent. */
   onDraft: (text: string) => void
   onTyping: (isTyping: boolean) => void
@@ -20,7 +22,14 @@ interface MessageComposerProps {
 
 const schema = z.object({ text: z.string() })
 
-export function MessageComposer({ threadId, prefill, onDraft, onTyping, onSent }: MessageComposerProps) {
+export function MessageComposer({
+  threadId,
+  prefill,
+  orderId,
+  onDraft,
+  onTyping,
+  onSent,
+}: MessageComposerProps) {
   const { store, storeName } = useCurrentStore()
   const retry = useRetryKey()
   const send = useStoreMutation({
@@ -33,6 +42,7 @@ export function MessageComposer({ threadId, prefill, onDraft, onTyping, onSent }
         sender_type: 'store',
         sender_id: storeId,
         sender_name: storeName || 'Store Support',
+        metadata: orderId ? { order_id: orderId } : null,
       }),
     onSuccess: () => {
       retry.renew()
