@@ -35,7 +35,7 @@ export function TextEntryDialog({
     invalidates,
     successToast,
     errorToast,
-    onSuccess: onClose,
+    onClose,
   })
   const form = useZodForm({ schema, defaultValues: { text: '' }, onSubmit: saving.mutateAsync })
   const field = { form, name: 'text', label, placeholder, autoFocus: true } as const

@@ -65,7 +65,7 @@ export function AgencyAppDialog({ agencyId, app, onClose }: AgencyAppDialogProps
       title: 'Could not save',
       description: getErrorMessage(error, 'Please try again'),
     }),
-    onSuccess: onClose,
+    onClose,
   })
 
   async function submit(values: AppForm) {

@@ -48,7 +48,7 @@ export function AgencyCategoryTemplateDialog({
       ),
     invalidates: [agencyTaxonomyQuery(agency.id).queryKey],
     errorToast: false,
-    onSuccess: onClose,
+    onClose,
   })
   const form = useZodForm({
     schema,

@@ -53,7 +53,7 @@ export function AgencySubcategoryTemplateDialog({
     },
     invalidates: [agencyTaxonomyQuery(agency.id).queryKey],
     errorToast: false,
-    onSuccess: onClose,
+    onClose,
   })
   const form = useZodForm({
     schema,

@@ -68,7 +68,7 @@ export function OnboardingEmailDialog({ workflowId, step, contextKeys, onClose }
     },
     invalidates: [onboardingQuery(agency.id).queryKey],
     errorToast: false,
-    onSuccess: onClose,
+    onClose,
   })
   const delay = step?.delay_seconds ?? 0
   const form = useZodForm({

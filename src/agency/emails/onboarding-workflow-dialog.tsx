@@ -42,7 +42,7 @@ export function OnboardingWorkflowDialog({ workflow, triggers, usedTriggerKeys, 
     },
     invalidates: [onboardingQuery(agency.id).queryKey],
     errorToast: false,
-    onSuccess: onClose,
+    onClose,
   })
   const form = useZodForm({
     schema,

@@ -53,7 +53,7 @@ export function RuleDialog({ rule, onClose }: { rule?: AgencyWorkflowDefault; on
       variant: 'success',
     },
     errorToast: 'Could not save',
-    onSuccess: onClose,
+    onClose,
   })
   const form = useZodForm({
     schema,

@@ -41,7 +41,7 @@ export function AgencySpecTemplateDialog({ template, categories, onClose }: Agen
     },
     invalidates: [agencyTaxonomyQuery(agency.id).queryKey],
     errorToast: false,
-    onSuccess: onClose,
+    onClose,
   })
   const form = useZodForm({
     schema: templateSchema,

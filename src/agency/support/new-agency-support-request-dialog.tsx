@@ -18,7 +18,7 @@ export function NewAgencySupportRequestDialog({ onClose }: { onClose: () => void
     invalidates: [ownTicketsQuery(useAgency().agency.id).queryKey],
     successToast: `Request sent to ${PRODUCT_NAME}`,
     errorToast: { title: 'Could not send your request' },
-    onSuccess: onClose,
+    onClose,
   })
   const form = useZodForm({
     schema,

@@ -48,7 +48,7 @@ export function ApplicantNoticeDialog({ notice, onClose }: { notice: ApplicantNo
       variant: 'success',
     },
     errorToast: 'Could not save',
-    onSuccess: onClose,
+    onClose,
   })
   const send = useAppMutation({
     mutationFn: (texts: Texts) => storeEdits(texts).then(() => sendApplicantNotice(notice.id)),
@@ -59,7 +59,7 @@ export function ApplicantNoticeDialog({ notice, onClose }: { notice: ApplicantNo
       variant: 'success',
     },
     errorToast: 'Could not send',
-    onSuccess: onClose,
+    onClose,
   })
   const form = useZodForm({
     schema,

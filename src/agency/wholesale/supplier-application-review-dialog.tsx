@@ -67,14 +67,14 @@ export function SupplierApplicationReviewDialog({
       const missing = missingLabels(message, requirements.data?.items ?? [])
       return missing ? { title: 'Still missing some details', description: missing } : 'Could not send'
     },
-    onSuccess: onClose,
+    onClose,
   })
   const decline = useAppMutation({
     mutationFn: (reason: string) => declineSupplierApplication(application.id, reason),
     invalidates,
     successToast: 'Application declined',
     errorToast: 'Could not decline',
-    onSuccess: onClose,
+    onClose,
   })
   const form = useZodForm({
     schema,

@@ -102,7 +102,7 @@ export function ApplicationPanel({ user, editing, onClose }: ApplicationPanelPro
           description: "We'll review it and get back to you.",
         },
     errorToast: 'Failed to save',
-    onSuccess: onClose,
+    onClose,
   })
   const form = useZodForm({
     schema: applicationSchema,

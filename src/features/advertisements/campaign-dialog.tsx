@@ -86,7 +86,7 @@ export function CampaignDialog({ onClose }: { onClose: () => void }) {
     invalidates: [['ads']],
     successToast: 'Campaign created',
     errorToast: 'Could not create campaign',
-    onSuccess: onClose,
+    onClose,
   })
   const form = useZodForm({
     schema,

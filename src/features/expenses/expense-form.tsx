@@ -21,6 +21,7 @@ import { mergedEdits } from '@/shared/forms/merged-edits'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { moneyText } from '@/ui/money-text'
 import { useNotify } from '@/ui/use-notify'
+import { useWhileShown } from '@/ui/use-while-shown'
 import { CategoryField } from './categories/category-field'
 import { expenseSchema } from './expense-schema'
 import { explainPayment, PAID_ON_ANOTHER_DAY } from './explain-payment'
@@ -35,6 +36,7 @@ const STATUSES = [
 ]
 
 export function ExpenseForm({ expense, onClose }: { expense?: Expense; onClose: () => void }) {
+  const closeAfterwards = useWhileShown(onClose)
   const [id] = useState(() => expense?.id ?? newId())
   const [newCategory, setNewCategory] = useState<string | null>(null)
   const { scope } = useExpenseScope()
@@ -85,7 +87,7 @@ export function ExpenseForm({ expense, onClose }: { expense?: Expense; onClose: 
       await save.mutateAsync(values)
       const refusals = Object.values(await customFields.flush(id))
       if (refusals.length > 0) notifyWarning('Expense saved without some of its details', refusals.join(' '))
-      onClose()
+      closeAfterwards()
     },
   })
 

@@ -20,7 +20,7 @@ export function OptInDialog({ promo, onClose }: { promo: MarketplacePromotion; o
     invalidates: PROMO_KEYS,
     successToast: { title: 'Opted in', description: `You joined “${promo.name}”.`, variant: 'success' },
     errorToast: 'Could not opt in',
-    onSuccess: onClose,
+    onClose,
   })
   const form = useZodForm({
     schema,

@@ -50,7 +50,7 @@ export function SavedMessageEditor({
     invalidates: [['order-presets']],
     successToast: preset ? 'Message updated' : 'Message saved',
     errorToast: { title: 'Could not save that message' },
-    onSuccess: onClose,
+    onClose,
   })
   const storedScope = preset ? scopeOf(preset) : ''
   const form = useZodForm({

@@ -130,7 +130,7 @@ export function useOrderActions() {
       fromStatus: toStatus && order.order_status,
       toStatus,
     })
-    setComposing(null)
+    setComposing((open) => (open?.order.id === order.id ? null : open))
   }
 
   function closeDetail() {

@@ -79,7 +79,7 @@ export function RecordPaymentModal({ collection, onClose }: { collection: Collec
     mutationFn: recordCollectionPayment,
     invalidates: isSale ? [['collections'], ['products'], ['sales-history']] : [['collections']],
     errorToast: refusalToast('Failed to record payment. Please try again.'),
-    onSuccess: onClose,
+    onClose,
   })
   const form = useZodForm({
     schema: paymentSchema(balance, formatPrice(balance), today),

@@ -17,6 +17,7 @@ import { getLandingPath, NO_PAGE_PATH } from '@/shared/navigation/landing'
 import { IconButton } from '@/ui/icon-button'
 import { Notice } from '@/ui/notice'
 import { Spinner } from '@/ui/spinner'
+import { useWhileShown } from '@/ui/use-while-shown'
 import { QuickRoleDialog } from './roles/quick-role-dialog'
 import { assignableRoles, keptConnections } from './staff-rights'
 import { accountQuery } from './staff-service'
@@ -38,6 +39,7 @@ interface UserFormModalProps {
 }
 
 export function UserFormModal({ user, roles, currentUserRole, onClose }: UserFormModalProps) {
+  const closeAfterwards = useWhileShown(onClose)
   const storeId = useStoreId()
   const add = useAddUser(roles)
   const update = useUpdateUser()
@@ -61,7 +63,7 @@ export function UserFormModal({ user, roles, currentUserRole, onClose }: UserFor
         const advice = edits.role && keptConnections(user, roles, edits.role)
         await update.mutateAsync({ ...edits, id: user.id, advice })
       } else await add.mutateAsync(values)
-      onClose()
+      closeAfterwards()
     },
   })
 

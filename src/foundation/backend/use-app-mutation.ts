@@ -2,6 +2,7 @@ import { type QueryKey, useMutation, useQueryClient } from '@tanstack/react-quer
 import { isUnanswered } from '@/foundation/backend/backend-errors'
 import { type ErrorToast, isErrorHandled, showErrorToast } from '@/foundation/backend/error-toast'
 import { type ToastRequest, toast } from '@/ui/toast'
+import { useWhileShown } from '@/ui/use-while-shown'
 
 /** A string is the title of a success toast; an object is shown as it stands. */
 type SuccessToast = string | ToastRequest | false | undefined
@@ -35,6 +36,8 @@ export interface AppMutationOptions<Input, Result> {
   errorToast?: ErrorToast | ((error: Error, input: Input) => ErrorToast | undefined)
   /** Runs even if the component has unmounted; `mutate(input, { onSuccess })` doesn't, so navigate there. */
   onSuccess?: (result: Result, input: Input) => unknown
+  /** Closes the dialog that the write was made in, once it has succeeded. Not called if that was closed before. */
+  onClose?: () => unknown
   onError?: (error: Error, input: Input) => unknown
 }
 
@@ -49,8 +52,10 @@ export function useAppMutation<Input = void, Result = unknown>({
   successToast,
   errorToast,
   onSuccess,
+  onClose,
   onError,
 }: AppMutationOptions<Input, Result>) {
+  const close = useWhileShown(onClose)
   const queryClient = useQueryClient()
   const refetch = () =>
     Promise.all(invalidates.map((queryKey) => queryClient.invalidateQueries({ queryKey })))
@@ -70,6 +75,7 @@ export function useAppMutation<Input = void, Result = unknown>({
     },
     onSuccess: async (result, input) => {
       await onSuccess?.(result, input)
+      close()
       const message = typeof successToast === 'function' ? successToast(result, input) : successToast
       if (message) toast(typeof message === 'string' ? { title: message, variant: 'success' } : message)
     },

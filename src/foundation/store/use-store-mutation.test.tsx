@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { notifyManager, QueryClientProvider, useQuery } from '@tanstack/react-query'
-import { act } from 'react'
+import { act, useState } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { appQueryClient } from '@/foundation/backend/query-client'
 import { type StoreMutationOptions, useStoreMutation } from '@/foundation/store/use-store-mutation'
@@ -23,6 +23,14 @@ function Page({ options, read }: { options: Options; read: () => Promise<number>
   useQuery({ queryKey: ['ours', 'tags', 'all'], queryFn: read })
   run = useStoreMutation(options).mutateAsync
   return null
+}
+
+let close = () => {}
+
+function ClosablePage({ options }: { options: Options }) {
+  const [isOpen, setIsOpen] = useState(true)
+  close = () => setIsOpen(false)
+  return isOpen && <Page options={options} read={async () => 0} />
 }
 
 async function mutate(options: Options, read = async () => 0) {
@@ -65,4 +73,22 @@ test.each<[Options['errorToast'], object[]]>([
   await mutate({ mutationFn, invalidates: [['tags']], successToast: 'Added', errorToast }, read)
   expect(takeToasts()).toEqual(shown.map((one) => ({ ...one, variant: 'destructive' })))
   expect(read).toHaveBeenCalledTimes(2)
+})
+
+test.each([
+  ['closes its own dialog', false],
+  ['leaves alone what was opened since its dialog was closed', true],
+])('a write %s', async (_, isClosedMeanwhile) => {
+  const onClose = vi.fn()
+  await render(
+    <QueryClientProvider client={appQueryClient}>
+      <ClosablePage options={{ mutationFn: async () => 1, onClose }} />
+    </QueryClientProvider>,
+  )
+  await act(async () => {
+    const saving = run(2)
+    if (isClosedMeanwhile) close()
+    await saving
+  })
+  expect(onClose).toHaveBeenCalledTimes(isClosedMeanwhile ? 0 : 1)
 })

@@ -41,7 +41,7 @@ export function RoleDialog({ operator, onClose }: { operator: AccessHolder; onCl
       variant: 'success',
     }),
     errorToast: explainedAs('Could not change the role'),
-    onSuccess: onClose,
+    onClose,
   })
   const form = useZodForm({
     schema,

@@ -45,7 +45,7 @@ export function RateCardDialog({ card, slotName, onClose }: RateCardDialogProps)
     invalidates: ADVERTISING_KEYS,
     successToast: card.id ? 'Rate card updated' : 'Rate card added',
     errorToast: 'Save failed',
-    onSuccess: onClose,
+    onClose,
   })
   const form = useZodForm({
     schema,

@@ -77,7 +77,7 @@ export function SlotDialog({ slot, onClose }: { slot: AdSlotDraft; onClose: () =
     invalidates: ADVERTISING_KEYS,
     successToast: slot.id ? 'Slot updated' : 'Slot created',
     errorToast: 'Save failed',
-    onSuccess: onClose,
+    onClose,
   })
   const form = useZodForm({
     schema,

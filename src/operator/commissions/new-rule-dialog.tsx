@@ -55,7 +55,7 @@ export function NewRuleDialog({ onClose }: { onClose: () => void }) {
     invalidates: [commissionRulesQuery.queryKey],
     successToast: 'Commission rule created',
     errorToast: 'Create failed',
-    onSuccess: onClose,
+    onClose,
   })
   const form = useZodForm({
     schema,

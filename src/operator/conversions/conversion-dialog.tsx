@@ -51,7 +51,7 @@ export function ConversionDialog({ entry, onClose }: { entry: ConversionQueueEnt
     invalidates: [['operator', 'conversions'], ...MERCHANT_KEYS],
     successToast: (_, { decision }) => ({ ...outcomeOf(entry, decision), variant: 'success' }),
     errorToast: 'Action failed',
-    onSuccess: onClose,
+    onClose,
   })
   const form = useZodForm({ schema, defaultValues: { note: '' }, onSubmit: () => send('approved') })
   function send(decision: Decision): void {

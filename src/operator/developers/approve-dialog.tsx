@@ -40,7 +40,7 @@ export function ApproveDialog({
       description: 'The developer will see their client secret in the Developer Portal.',
     },
     errorToast: 'Approval failed',
-    onSuccess: onClose,
+    onClose,
   })
   const form = useZodForm({
     schema,

@@ -34,7 +34,7 @@ export function ConnectClientEditor({ client, onClose }: { client: ConnectClient
     invalidates: [REVIEW_KEY],
     successToast: 'Client updated',
     errorToast: 'Could not save',
-    onSuccess: onClose,
+    onClose,
   })
   // Held here, so that it ends with the editor and outlasts a later rotation that fails.
   const [secret, setSecret] = useState('')

@@ -50,7 +50,7 @@ export function DisputeResolutionDrawer({
   const dispute = { ...listed, ...useQuery(standingQuery).data }
   const [typedAmount, setTypedAmount] = useState<number | null>(null)
   const { confirm, dialog } = useConfirmDialog()
-  const afterwards = { invalidates: [['operator', 'disputes'], standingQuery.queryKey], onSuccess: onClose }
+  const afterwards = { invalidates: [['operator', 'disputes'], standingQuery.queryKey], onClose }
   const review = useAppMutation({
     mutationFn: (status: DisputeStatus) => setDisputeStatus(dispute.id, status),
     successToast: (_, status) => `Marked ${humanizeSnakeCase(status)}`,

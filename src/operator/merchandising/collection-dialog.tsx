@@ -59,7 +59,7 @@ export function CollectionDialog({
     invalidates: COLLECTION_KEYS,
     successToast: collection ? 'Collection updated' : 'Collection created',
     errorToast: 'Save failed',
-    onSuccess: onClose,
+    onClose,
   })
   const form = useZodForm({
     schema,

@@ -91,7 +91,7 @@ export function PromotionDialog({ promo, onClose }: { promo?: MarketplacePromoti
     invalidates: PROMOTION_KEYS,
     successToast: promo ? 'Promotion updated' : 'Promotion created',
     errorToast: 'Save failed',
-    onSuccess: onClose,
+    onClose,
   })
   const form = useZodForm({
     schema,

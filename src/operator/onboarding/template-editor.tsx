@@ -175,7 +175,7 @@ export function TemplateEditor({ template, onClose }: { template?: ScopedTemplat
     invalidates: [templatesQuery.queryKey],
     successToast: template ? 'Template updated' : 'Template created',
     errorToast: 'Save failed',
-    onSuccess: onClose,
+    onClose,
   })
   const form = useZodForm({
     schema: templateSchema,

@@ -17,7 +17,7 @@ export function UnlockDialog({ user, onClose }: { user: QuarroUser; onClose: () 
       title: 'Could not unlock the account',
       description: error.message || 'Quarro rejected the request.',
     }),
-    onSuccess: onClose,
+    onClose,
   })
   const form = useZodForm({ schema, defaultValues: { reason: '' }, onSubmit: unlock.mutateAsync })
   return (

@@ -18,7 +18,7 @@ export function SellerFieldDialog({ onClose }: { onClose: () => void }) {
     successToast: (sellers, { field_label }) =>
       `“${field_label}” added to ${formatCount(sellers, 'seller')}.`,
     errorToast: 'Could not add the field',
-    onSuccess: onClose,
+    onClose,
   })
   const form = useZodForm({
     schema: sellerFieldSchema,

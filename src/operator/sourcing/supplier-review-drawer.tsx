@@ -36,7 +36,7 @@ export function SupplierReviewDrawer({
       variant: 'success',
     }),
     errorToast: 'Could not update supplier',
-    onSuccess: onClose,
+    onClose,
   })
   const offeredDecisions: SupplierDecision[] =
     supplier.verification_tier === 'suspended' ? ['reinstate'] : ['suspend', 'reject', 'approve']

@@ -54,7 +54,7 @@ export function InlineCustomFieldCreator({ storeId, entityType, onClose }: Inlin
     },
     invalidates: [customFieldsKey(storeId, entityType)],
     errorToast: false,
-    onSuccess: onClose,
+    onClose,
   })
   const form = useZodForm({
     schema,

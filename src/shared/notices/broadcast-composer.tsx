@@ -81,7 +81,7 @@ export function BroadcastComposer({ agencyId, onClose }: { agencyId: string | nu
     invalidates: [queryKey],
     successToast: outcomeToast,
     errorToast: 'Could not send',
-    onSuccess: onClose,
+    onClose,
     onError: () => queryClient.invalidateQueries({ queryKey }),
   })
   const form = useZodForm({

@@ -42,7 +42,7 @@ export function AddressDialog({ customerId, address, onClose }: AddressDialogPro
         : shopperProfileService.addAddress({ ...values, id }),
     invalidates: [shopperAddressesQuery(customerId).queryKey],
     errorToast: 'Failed to save address',
-    onSuccess: onClose,
+    onClose,
   })
   const form = useZodForm({
     schema,

@@ -72,7 +72,7 @@ export function AccountForm({ account, accountTypes, accounts, onClose }: Accoun
     invalidates: [BOOKS],
     successToast: successToast(account ? 'Account updated successfully' : 'Account created successfully'),
     errorToast: bookingFailure('Failed to save account'),
-    onSuccess: onClose,
+    onClose,
   })
   const form = useZodForm({
     schema,

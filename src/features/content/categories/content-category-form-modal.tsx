@@ -34,7 +34,7 @@ export function ContentCategoryFormModal({
         : createCmsCategory(storeId, { ...fields, id }),
     invalidates: [['cms']],
     errorToast: saveErrorToast('category'),
-    onSuccess: onClose,
+    onClose,
   })
   const form = useZodForm({
     schema,

@@ -47,7 +47,7 @@ export function LookbookFormModal({
     mutationFn: saveCmsLookbook,
     invalidates: [['cms']],
     errorToast: saveErrorToast('lookbook'),
-    onSuccess: onClose,
+    onClose,
   })
   const form = useZodForm({
     schema,

@@ -74,7 +74,7 @@ function PostEditor({ post, onClose }: { post: CmsPost | null; onClose: () => vo
     mutationFn: saveCmsPost,
     invalidates: [['cms']],
     errorToast: saveErrorToast('post'),
-    onSuccess: onClose,
+    onClose,
   })
   const form = useZodForm({
     schema: postSchema,

@@ -29,7 +29,7 @@ export function AssignTierDialog({ tiers, onClose }: { tiers: CustomerTier[]; on
       variant: 'success',
     }),
     errorToast: { title: 'Error', description: 'Failed to assign tier' },
-    onSuccess: onClose,
+    onClose,
   })
   const form = useZodForm({
     schema,

@@ -35,7 +35,7 @@ export function TierDialog({ tier, tiers, onClose }: TierDialogProps) {
     ...tierFeedback(tier ? 'Tier updated' : 'Tier created', 'Failed to save tier'),
     // Its members and pricing rules follow a new name.
     invalidates: [['customers'], ['pricing', 'rules']],
-    onSuccess: onClose,
+    onClose,
   })
   const nextColor =
     CUSTOMER_TIER_COLORS[tiers.length % CUSTOMER_TIER_COLORS.length] ?? CUSTOMER_TIER_COLORS[0]

@@ -39,7 +39,7 @@ export function ExpenseCategoryForm({
         : createExpenseCategory(storeId, { ...values, id }),
     invalidates: [['expenses']],
     errorToast: `Failed to ${category ? 'update' : 'add'} expense category. Please try again.`,
-    onSuccess: onClose,
+    onClose,
   })
   const form = useZodForm({
     schema,

@@ -67,7 +67,7 @@ export function RecurringExpenseForm({ template, onClose }: Props) {
     invalidates: [['expenses', 'recurring']],
     successToast: `Recurring expense template ${template ? 'updated' : 'created'} successfully`,
     errorToast: 'Failed to save recurring expense template',
-    onSuccess: onClose,
+    onClose,
   })
   const form = useZodForm({
     schema: templateSchema,

@@ -118,7 +118,7 @@ export function GiftCardFormModal({ giftCard: card, onClose }: { giftCard?: Gift
     onError: (error): void => {
       if (isCodeTaken(error)) form.setError('code', { message: 'Another gift card already has this code' })
     },
-    onSuccess: onClose,
+    onClose,
   })
   const form: GiftCardForm = useZodForm({
     schema: giftCardSchema(card),

@@ -36,7 +36,7 @@ export function AutomationBuilder({ platform, onClose }: { platform: AdPlatform;
     invalidates: [['extensions']],
     successToast: { title: 'Custom automation created', description: 'It is live and will run on schedule.' },
     errorToast: false,
-    onSuccess: onClose,
+    onClose,
   })
   const form = useZodForm({ schema, defaultValues: { description: '' }, onSubmit: build.mutateAsync })
   const isBlank = !form.watch('description').trim()

@@ -12,7 +12,7 @@ export function DisconnectAppDialog({ app, onClose }: { app: ConnectSession; onC
   const { mutate, isPending } = useStoreMutation({
     mutationFn: disconnectApp,
     invalidates: [API_ACCESS_KEY],
-    onSuccess: onClose,
+    onClose,
     errorToast: 'Failed to disconnect app',
   })
   const effects = [

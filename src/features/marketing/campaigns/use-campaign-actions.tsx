@@ -20,7 +20,7 @@ export function useCampaignActions() {
   const save = useStoreMutation({
     mutationFn: saveCampaign,
     invalidates: MARKETING_KEYS,
-    onSuccess: () => setEditor(null),
+    onSuccess: (_, { id }) => setEditor((open) => (open?.id === id ? null : open)),
     successToast: ({ isBudgetPosted }, { campaign }) =>
       !isBudgetPosted && {
         variant: 'warning',

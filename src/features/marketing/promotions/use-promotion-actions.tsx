@@ -14,7 +14,7 @@ export function usePromotionActions() {
   const save = useStoreMutation({
     mutationFn: savePromotion,
     invalidates: MARKETING_KEYS,
-    onSuccess: () => setEditor(null),
+    onSuccess: (_, { id }) => setEditor((open) => (open?.id === id ? null : open)),
     errorToast: 'Could not save promotion',
   })
 

@@ -77,7 +77,7 @@ export function CollectionDialog({
         ? updateProductCollection(storeId, { ...editedFields(fields, collection), id })
         : createProductCollection(storeId, { ...fields, id }),
     invalidates: COLLECTION_KEYS,
-    onSuccess: onClose,
+    onClose,
     successToast: ({ name }) =>
       !collection && {
         title: 'Collection created',

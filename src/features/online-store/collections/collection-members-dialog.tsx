@@ -29,7 +29,7 @@ export function CollectionMembersDialog({
       if (members) await saveCollectionMembers(storeId, { id: collection.id, members })
     },
     invalidates: COLLECTION_KEYS,
-    onSuccess: onClose,
+    onClose,
     errorToast: 'Failed to save products',
   })
   const form = useZodForm({

@@ -29,7 +29,7 @@ export function TierDialog({ tier, priority, onClose }: TierDialogProps) {
       return DeliveryPricing.updatePricingTier(tier.id, storeId, await mergedEdits(fields, tier, readAgain))
     },
     invalidates: [['delivery-tiers']],
-    onSuccess: onClose,
+    onClose,
     successToast: tier ? 'Tier updated successfully' : 'Tier created successfully',
     errorToast: 'Failed to save tier',
   })

@@ -49,7 +49,7 @@ export function ZoneDialog({ zone, zones, onClose }: ZoneDialogProps) {
       return DeliveryPricing.updateDeliveryZone(zone.id, storeId, edits)
     },
     invalidates: [['delivery-zones']],
-    onSuccess: onClose,
+    onClose,
     successToast: zone ? 'Zone updated successfully' : 'Zone created successfully',
     errorToast: 'Failed to save zone',
   })

@@ -115,7 +115,7 @@ function ExceptionDialog({ onClose }: { onClose: () => void }) {
     mutationFn: (storeId, fields: z.output<typeof schema>) =>
       OnlineStoreSettingsService.addClosureException(storeId, { ...fields, id }),
     invalidates: [['closure-exceptions']],
-    onSuccess: onClose,
+    onClose,
     successToast: 'Closure exception added',
     errorToast: 'Failed to add closure exception',
   })

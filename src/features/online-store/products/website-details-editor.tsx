@@ -10,6 +10,7 @@ import { ProductReviewsPanel } from '@/shared/reviews/product-reviews-panel'
 import { Card } from '@/ui/card'
 import { TabPanel, Tabs } from '@/ui/tabs'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { useWhileShown } from '@/ui/use-while-shown'
 import { changedDetails, toDetailsFormValues, websiteDetailsSchema } from './website-details'
 import type { WebsiteProductRow } from './website-product-rows'
 import { getDifferentPrices, updateWebsiteProduct, WEBSITE_PRODUCT_KEYS } from './website-products-service'
@@ -30,6 +31,7 @@ interface WebsiteDetailsEditorProps {
 }
 
 export function WebsiteDetailsEditor({ product, onSave, onClose }: WebsiteDetailsEditorProps) {
+  const closeAfterwards = useWhileShown(onClose)
   const storeId = useStoreId()
   const { formatPrice } = useCurrency()
   const [tab, setTab] = useState('basic')
@@ -74,7 +76,7 @@ export function WebsiteDetailsEditor({ product, onSave, onClose }: WebsiteDetail
       if (changes.online_price && !(await isMeantForAll(changes.online_price))) return
       if (Object.keys(fields).length > 0)
         await save.mutateAsync({ productId: product.productId, fields, seen: product })
-      onClose()
+      closeAfterwards()
     },
   })
   const basePrice = product.variantPrice

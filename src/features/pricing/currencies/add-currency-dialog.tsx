@@ -32,7 +32,7 @@ export function AddCurrencyDialog({ open, currencies, base, onClose }: AddCurren
               'No exchange rate was found, so it has none yet. Switch off Auto-Conversion to enter your own.',
           },
     errorToast: { title: 'Failed to add currency' },
-    onSuccess: onClose,
+    onClose,
   })
   if (!open) return null
 

@@ -25,7 +25,7 @@ export function EscrowDisputeDialog({ escrow, onClose }: { escrow: SourcingEscro
       description: 'Our team will review it. Your funds stay in escrow until it is resolved.',
     },
     errorToast: failureToast('Could not open dispute'),
-    onSuccess: onClose,
+    onClose,
   })
   const form = useZodForm({
     schema: z.object({ reason: z.string(), description: optionalText() }),

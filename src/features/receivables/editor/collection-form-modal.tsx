@@ -49,7 +49,7 @@ export function CollectionFormModal({ collection, onClose }: Props) {
     },
     invalidates: [['collections'], ['invoice-settings']],
     errorToast: refusalToast(`Failed to ${collection ? 'update' : 'add'} collection. Please try again.`),
-    onSuccess: onClose,
+    onClose,
   })
   const form = useZodForm({
     schema: collectionSchema,

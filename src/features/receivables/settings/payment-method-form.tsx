@@ -97,7 +97,7 @@ export function PaymentMethodForm({ method, displayOrder, onClose }: Props) {
     invalidates: [['invoice-payment-methods']],
     successToast: method ? 'Payment method updated successfully' : 'Payment method added successfully',
     errorToast: 'Error',
-    onSuccess: onClose,
+    onClose,
   })
   const form = useZodForm({
     schema: methodSchema,

@@ -58,7 +58,7 @@ export function ExportReportModal({ isOpen, onClose, report }: ExportReportModal
       }
     },
     errorToast: { title: 'Export failed. Please try again.' },
-    onSuccess: onClose,
+    onClose,
     onError: onClose,
   })
   if (!isOpen || !report) return null

@@ -90,7 +90,7 @@ export function CustomFieldEditorDialog({ entity, field, onClose }: CustomFieldE
     },
     invalidates: [['custom-fields', entity]],
     errorToast: false,
-    onSuccess: onClose,
+    onClose,
   })
   const form = useZodForm({
     schema,

@@ -11,6 +11,7 @@ import { FormDialog } from '@/shared/forms/form-dialog'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Checkbox } from '@/ui/checkbox'
 import { Notice } from '@/ui/notice'
+import { useWhileShown } from '@/ui/use-while-shown'
 import { useWebhookEventGroups } from './event-catalogue'
 import { type EndpointValues, type WebhookEndpoint, webhookEndpointService } from './webhook-service'
 
@@ -76,6 +77,7 @@ interface WebhookEndpointFormProps {
 }
 
 export function WebhookEndpointForm({ endpoint, onSecret, onClose }: WebhookEndpointFormProps) {
+  const closeAfterwards = useWhileShown(onClose)
   const [id] = useState(newId)
   const save = useStoreMutation({
     mutationFn: async (storeId, values: EndpointValues) => {
@@ -97,7 +99,7 @@ export function WebhookEndpointForm({ endpoint, onSecret, onClose }: WebhookEndp
     defaultValues: { url, events, enabled },
     onSubmit: async (values) => {
       const secret = await save.mutateAsync(values)
-      onClose()
+      closeAfterwards()
       if (secret) onSecret(secret)
     },
   })

@@ -40,7 +40,7 @@ export function WorkflowEditDialog({
   const save = useStoreMutation({
     mutationFn: updateWorkflowByMerchant,
     invalidates: WORKFLOW_KEYS,
-    onSuccess: onClose,
+    onClose,
     successToast: 'Workflow updated',
     errorToast: 'Could not save',
   })

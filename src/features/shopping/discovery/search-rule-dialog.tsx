@@ -65,7 +65,7 @@ export function SearchRuleDialog({ rule, productNames, onClose }: SearchRuleDial
       description: 'Search results update within a couple of minutes.',
     },
     errorToast: 'Could not save the rule',
-    onSuccess: onClose,
+    onClose,
   })
   const form = useZodForm({
     schema,

@@ -90,7 +90,7 @@ export function SpecificationEditor({ product, onClose }: { product: InventoryIt
       description: `Specifications for ${length === 1 ? 'variant' : `${length} variants`} of ${product.name} have been updated`,
     }),
     errorToast: { title: 'Error', description: 'Failed to save specifications. Please try again.' },
-    onSuccess: onClose,
+    onClose,
   })
   const isListed = (templateId: string) => templates.some(({ id }) => id === templateId)
   const copy = useStoreMutation({

@@ -58,7 +58,7 @@ export function SpecTemplateEditor({
       ? { title: 'Template Updated', description: 'The template has been updated successfully' }
       : { title: 'Template Created', description: 'The new template has been created successfully' },
     errorToast: { title: 'Error', description: 'Failed to save template. Please try again.' },
-    onSuccess: onClose,
+    onClose,
   })
   const form = useZodForm({
     schema: templateSchema,

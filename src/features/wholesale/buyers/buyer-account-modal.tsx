@@ -101,7 +101,7 @@ export function BuyerAccountModal({
     invalidates: [WHOLESALE_KEY],
     successToast: (outcome) => outcome,
     errorToast: false,
-    onSuccess: onClose,
+    onClose,
   })
   const form = useZodForm({
     schema,

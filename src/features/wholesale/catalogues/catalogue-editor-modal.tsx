@@ -78,7 +78,7 @@ export function CatalogueEditorModal({
     errorToast: failureToast('Could not save it', {
       one_default_per_store: 'Another catalogue is already the default. Turn that one off first.',
     }),
-    onSuccess: onClose,
+    onClose,
   })
   const form = useZodForm({
     schema,

@@ -100,7 +100,7 @@ export function QuoteBuilderModal({
       }
     },
     errorToast: false,
-    onSuccess: onClose,
+    onClose,
   })
   const form = useZodForm({
     schema,

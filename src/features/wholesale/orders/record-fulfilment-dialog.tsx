@@ -61,7 +61,7 @@ export function RecordFulfilmentDialog({ order, alreadyShipped, onClose }: Recor
     invalidates: [WHOLESALE_KEY, ['products']],
     successToast: 'Fulfilment recorded',
     errorToast: false,
-    onSuccess: onClose,
+    onClose,
   })
   const form = useZodForm({
     schema,

@@ -36,7 +36,7 @@ export function RecordInvoicePaymentDialog({
       description: `${formatPrice(amount)} settled.`,
     }),
     errorToast: false,
-    onSuccess: onClose,
+    onClose,
   })
   const tooMuch = `Amount cannot exceed the remaining balance (${formatPrice(remaining)}).`
   const form = useZodForm({

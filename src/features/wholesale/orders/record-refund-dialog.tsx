@@ -43,7 +43,7 @@ export function RecordRefundDialog({ invoice, receipts, due, onClose }: RecordRe
           : `${invoice.invoice_number} is open again. Void it if the goods won’t be delivered, or have come back.`,
     }),
     errorToast: false,
-    onSuccess: onClose,
+    onClose,
   })
   const receivedBy = (method: string) => receipts.find((receipt) => receipt.method === method)?.amount ?? 0
   const dueBy = (method = '') => moneyText(Math.min(receivedBy(method), due) || null, 2)

@@ -83,7 +83,7 @@ export function PriceListItemModal({ listId, items, onClose }: PriceListItemModa
     invalidates: [WHOLESALE_KEY],
     successToast: 'Price saved',
     errorToast: false,
-    onSuccess: onClose,
+    onClose,
   })
   const form = useZodForm({
     schema,

@@ -74,7 +74,7 @@ export function TwoWaySyncDialog({ source, locations: knownLocations, onClose }:
       description: name ? `Now syncing "${name}".` : 'Saved.',
     }),
     errorToast: 'Could not save location',
-    onSuccess: onClose,
+    onClose,
   })
   const locations = test.data?.locations ?? knownLocations
   const pickedLocation = locations.find(({ id }) => id === pickedId)

@@ -48,7 +48,7 @@ export function FeedSourceDialog({
       ? { title: 'Saved', description: 'Ingestion source updated.' }
       : { title: 'Source added', description: `${platform} will sync this feed on schedule.` },
     errorToast: { title: 'Error', description: 'Failed to save the source.' },
-    onSuccess: onClose,
+    onClose,
   })
   const form = useZodForm({
     schema: isPush ? pushSchema : feedSchema,

@@ -62,7 +62,7 @@ export function ShopifyUrlDialog({ storeId, onClose }: { storeId: string; onClos
       title: 'Import failed',
       description: getErrorMessage(error, 'Could not start the import.'),
     }),
-    onSuccess: onClose,
+    onClose,
   })
   const form = useZodForm({
     schema,

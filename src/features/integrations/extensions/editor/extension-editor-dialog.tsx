@@ -64,7 +64,7 @@ function Editor({ extensionId: id, initialDraft, onClose }: EditorProps) {
     invalidates: EXTENSION_KEYS,
     successToast: id ? 'Automation updated' : 'Automation created',
     errorToast: 'Could not save',
-    onSuccess: onClose,
+    onClose,
   })
   const isTypingSecret = useRef(false)
   const form = useZodForm({
