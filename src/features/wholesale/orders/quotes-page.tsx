@@ -51,7 +51,8 @@ export default function B2BQuotesPage() {
       return { accountId, rfqId, lines }
     },
     errorToast: failureToast('Could not load the buyer’s prices'),
-    onSuccess: setTarget,
+    // One that was opened meanwhile stays as it is: its goods would be sent to the wrong buyer.
+    onSuccess: (loaded) => setTarget((open) => open ?? loaded),
   })
 
   type Listed = { buyer_account_id: string; status: string; created_at: string }
