@@ -40,6 +40,7 @@ export function FormDialog<Input extends FieldValues, Output>({
     <DraftDialog
       // An owner that says itself when the dialog is guarded keeps the text of a closed one.
       unsaved={dialog.guarded === undefined && form.formState.isDirty}
+      isSending={form.isSending}
       // The save may lead to another site, as to sign in there.
       lostByReload={form.formState.isDirty && !isSubmitting}
       guarded={form.formState.isDirty || isSubmitting}
@@ -58,7 +59,7 @@ export function FormDialog<Input extends FieldValues, Output>({
       }
     >
       {/* biome-ignore lint/a11y/noStaticElementInteractions: it listens to what is typed into the fields. */}
-      <div className="contents" onKeyDown={sentByButton ? keepEnter : keepHeldEnter}>
+      <div className="contents" inert={form.isSending} onKeyDown={sentByButton ? keepEnter : keepHeldEnter}>
         {children}
       </div>
     </DraftDialog>

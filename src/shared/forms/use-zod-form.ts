@@ -25,6 +25,8 @@ export interface ZodForm<Input extends FieldValues, Output = unknown>
   /** Validates and submits. Ignored while a submit is running; never rejects. */
   submit: (event?: SyntheticEvent) => Promise<void>
   isSubmitting: boolean
+  /** The values are on their way: what is edited now isn't saved with them. */
+  isSending: boolean
   /** Whether the schema refuses a blank value there. */
   requires(name: string, blank: unknown): boolean
   /** The parsed values without those that are as the form loaded them: what a settings form writes. */
@@ -63,10 +65,16 @@ export function useZodForm<Input extends FieldValues, Output>({
 
   const isRunning = useRef(false)
   const hasRefused = useRef(false)
-  const [isSubmitting, setIsSubmitting] = useState(false)
-  const [submittedForm, setSubmittedForm] = useState<{ root: ParentNode } | null>(null)
+  const [phase, setPhase] = useState<'preparing' | 'sending' | null>(null)
+  const [submittedForm, setSubmittedForm] = useState<{ root: ParentNode; field?: Element | null } | null>(
+    null,
+  )
   useEffect(() => {
-    if (submittedForm) focusInvalidControl(submittedForm.root)
+    if (!submittedForm) return
+    const { root, field } = submittedForm
+    focusInvalidControl(root)
+    // A dialog locks its fields meanwhile, which takes the focus from them.
+    if (document.activeElement === document.body && field instanceof HTMLElement) field.focus()
   }, [submittedForm])
 
   const isMounted = useRef(false)
@@ -119,9 +127,10 @@ export function useZodForm<Input extends FieldValues, Output>({
       return waiting.focus()
     }
     isRunning.current = true
+    const field = document.activeElement
     try {
       if (beforeSubmit) {
-        setIsSubmitting(true)
+        setPhase('preparing')
         await beforeSubmit()
         // Closed in the meantime: nothing is saved.
         if (!isMounted.current) return
@@ -129,7 +138,7 @@ export function useZodForm<Input extends FieldValues, Output>({
       await form.handleSubmit(async (parsed) => {
         const sentEdits =
           values && editedFields(structuredClone(form.getValues()), Object(form.formState.defaultValues))
-        setIsSubmitting(true)
+        setPhase('sending')
         await onSubmit(parsed)
         if (sentEdits) markSaved(sentEdits)
       })()
@@ -137,15 +146,16 @@ export function useZodForm<Input extends FieldValues, Output>({
       if (!isErrorHandled(error)) showErrorToast(error)
     }
     isRunning.current = false
-    setIsSubmitting(false)
+    setPhase(null)
     // Also after a valid submit: `onSubmit` may have put a backend error on a field with `setError`.
-    setSubmittedForm({ root })
+    setSubmittedForm({ root, field })
   }
 
   return {
     ...form,
     submit,
-    isSubmitting,
+    isSubmitting: phase !== null,
+    isSending: phase === 'sending',
     requires: (name, blank) => refusesBlank(schema, name, blank),
     edited: (sent) => {
       const { defaultValues: loaded } = form.formState

@@ -80,7 +80,7 @@ export function EditorDialog<Input extends FieldValues, Output>({
     >
       <BeforeSaveContext value={pendingWork}>
         {/* biome-ignore lint/a11y/noStaticElementInteractions: it listens to what is typed into the fields. */}
-        <div className="flex flex-col gap-5" onKeyDown={onKeyDown}>
+        <div className="flex flex-col gap-5" inert={form.isSending} onKeyDown={onKeyDown}>
           <ClosingContext value={closing.signal}>{children}</ClosingContext>
         </div>
       </BeforeSaveContext>

@@ -86,7 +86,7 @@ function WeekForm({ stored }: { stored: Week }) {
         <p className="pb-2 text-ink-soft text-sm">
           In the store's time zone, {timeZone}, which is set under Settings → General.
         </p>
-        <ul className="divide-y divide-line-soft">
+        <ul inert={form.isSending} className="divide-y divide-line-soft">
           {WEEKDAYS.map(({ value, label }) => (
             <DayRow key={value} form={form} day={value} name={label} />
           ))}
