@@ -2,7 +2,7 @@ import type { SupabaseClient } from '@supabase/supabase-js'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { createAccount } from '../server/auth/accounts.ts'
 import { openTestBackend, type TestBackend } from '../testing/backend.ts'
-import { openShop, type Shop } from '../testing/shops.ts'
+import { addEmployee, openShop, type Shop } from '../testing/shops.ts'
 
 let backend: TestBackend
 let shop: Shop
@@ -162,6 +162,14 @@ test('a dismissed person keeps the account and loses the store, also in a sessio
   expect((await owner.from('user_stores').delete().eq('user_id', id)).error).toBeNull()
   expect(await seen()).toEqual([])
   expect((await gone.auth.getUser()).data.user?.id).toBe(id)
+})
+
+test('nobody takes the name of a colleague, which their sales and refunds would bear', async () => {
+  await addEmployee(backend, shop, 'cashier')
+  const rename = async (name: string) =>
+    (await owner.from('users').update({ name }).eq('id', shop.ownerId)).error
+  expect((await rename('  Cashier '))?.message).toContain('already has this name')
+  expect(await rename('Wanjiru')).toBeNull()
 })
 
 test('who is dismissed or lowered, or may no longer manage people, leaves no invitations behind', async () => {

@@ -377,6 +377,18 @@ select app.callable('write_store_hmac_secret');
 
 -- == who may change whom ==
 
+/** Whether somebody else who works in one of a person's stores, or owns one, has the name. */
+create function app.has_namesake(person uuid, person_name text) returns boolean
+language sql stable security definer set search_path = public as $$
+  with mine as (select store_id from app.workplaces(person))
+  select exists (
+    select from users u
+    where u.id <> person and lower(regexp_replace(trim(u.name), '\s+', ' ', 'g')) = lower(regexp_replace(trim(person_name), '\s+', ' ', 'g'))
+      and u.id in (
+        select m.user_id from user_stores m join mine using (store_id) where m.is_active
+        union select s.owner_id from stores s join mine on mine.store_id = s.id))
+$$;
+
 /** People may change their own name and picture, and managers the accounts that their store manages. */
 create function app.guard_user() returns trigger language plpgsql as $$
 declare
@@ -390,6 +402,10 @@ begin
     if changed_columns && '{is_super_admin,is_developer}' then
       if not app.is_operator('operator_admin') then perform app.refuse('Only a platform operator gives or takes this right.'); end if;
       changed_columns := array_remove(array_remove(changed_columns, 'is_super_admin'), 'is_developer');
+    end if;
+    -- Sales and refunds keep the name of whoever made them.
+    if old.id = app.user_id() and 'name' = any (changed_columns) and app.has_namesake(old.id, new.name) then
+      raise exception 'Somebody in your store already has this name. Add something to yours, so that sales and refunds tell you apart.';
     end if;
     if changed_columns = '{}' or old.id = app.user_id() and changed_columns <@ '{name,avatar}' then return new; end if;
     if not changed_columns <@ '{name,email,avatar,status,role,permissions}' then perform app.refuse('You can change only people who work in your store alone and stand below you.'); end if;
