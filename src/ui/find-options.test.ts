@@ -14,6 +14,8 @@ const GOODS = [
   ['Trousers — 34 / 32', 'TR-2'],
   ['Duracell AA 4-pack', 'AA-4'],
   ['Duracell AA Alkaline', 'AA'],
+  ['Gloves, box of 100 — S', 'GL-1'],
+  ['Gloves, box of 100 — L', 'GL-2'],
 ].map(([label = '', sku = '']) => ({ value: sku, label, keywords: [sku] }))
 
 test.each([
@@ -23,6 +25,8 @@ test.each([
   ['duracell', 'Duracell AA Alkaline'],
   ['ball valve 1', 'Ball Valve — 1"'],
   ['trousers 34 32', 'Trousers — 34 / 32'],
+  ['gloves l', 'Gloves, box of 100 — L'],
+  ['gloves, box of 100 l', 'Gloves, box of 100 — L'],
 ])('"%s" and Enter takes %s', (search, label) => {
   expect(findOptions(GOODS, search)[0]?.label).toBe(label)
 })

@@ -20,10 +20,13 @@ const RECORD_ID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/
 /**
  * Lower is better: the whole label or keyword, the label's beginning, words of it that begin with those typed, anything else.
  */
-function rank(label: string, keywords: readonly string[], typed: string): number {
-  if (label === typed || keywords.some((keyword) => asTyped(keyword) === typed)) return 0
+function rank(option: Findable, typed: string): number {
+  const label = asTyped(option.label)
+  if (label === typed || option.keywords?.some((keyword) => asTyped(keyword) === typed)) return 0
   if (label.startsWith(typed)) return 1
-  return searchWords(typed).every((word) => ` ${label}`.includes(` ${word}`)) ? 2 : 3
+  // Gloves in a "box of 100 — L" aren't 100 litres.
+  const words = ` ${label} ${plainText(option.label)}`
+  return searchWords(typed).every((word) => words.includes(` ${word}`)) ? 2 : 3
 }
 
 /** "Emulsion White — 2.5 L / Matt" is typed with other marks, or without, and its size as "2.5l". */
@@ -39,7 +42,7 @@ export function likeliestFirst<T extends Findable>(found: readonly T[], search: 
   const typedText = asTyped(search.trim())
   return found
     .map((option) => {
-      const place = rank(asTyped(option.label), option.keywords ?? [], typedText)
+      const place = rank(option, typedText)
       // Of equals, a single piece comes before its packs.
       const isLater = Number(isPack(option.label)) - Number(hasNumbersInOrder(option.label, search))
       return { option, place: place + isLater / 3 }

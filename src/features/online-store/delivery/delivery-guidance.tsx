@@ -27,6 +27,10 @@ export function DeliveryGuidance() {
             If they're outside all zones, the distance-based tier applies. This lets you have special pricing
             for high-demand areas while maintaining standard pricing everywhere else.
           </li>
+          <li>
+            <strong>Cities:</strong> Shoppers who choose a city from the list, and not their street, pay the
+            fee for its centre. The order then names the city under “Delivery fee for”.
+          </li>
         </ul>
       </Card>
     </>
