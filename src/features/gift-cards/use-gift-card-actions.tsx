@@ -62,7 +62,7 @@ export function useGiftCardActions() {
     remove: async ({ id, code, balance, status }: GiftCard) => {
       const effect =
         balance > 0 && status !== 'draft'
-          ? `The ${formatPrice(balance)} on it can no longer be spent.`
+          ? `The ${formatPrice(balance)} on it can no longer be spent. If you pay it back, debit Marketing Expense by a journal entry, and credit Cash or Bank.`
           : undefined
       if (await confirmDelete(`gift card "${code}"`, { noun: 'gift card', effect })) remove.mutate(id)
     },

@@ -153,8 +153,9 @@ export function GiftCardFormModal({ giftCard: card, onClose }: { giftCard?: Gift
           label="Value"
           placeholder="Enter card value"
           hint={
-            !card &&
-            'The books count it as given away. If it was paid for, credit Marketing Expense by a journal entry, and debit Cash or Bank. For one that you sold before you kept these books, or give for goods taken in trade, debit Owners Capital instead. If a sale or an online order sold it as a product, give it the value that was paid, with tax, and debit Sales Revenue and Sales Tax Payable instead, with what that sale booked there.'
+            card
+              ? 'The books count what you add as given away. If it was paid for, credit Marketing Expense by a journal entry, and debit Cash or Bank.'
+              : 'The books count it as given away. If it was paid for, credit Marketing Expense by a journal entry, and debit Cash or Bank. For one that you sold before you kept these books, or give for goods taken in trade, debit Owners Capital instead. If a sale or an online order sold it as a product, give it the value that was paid, with tax, and debit Sales Revenue and Sales Tax Payable instead, with what that sale booked there.'
           }
         />
         {card && <BalanceMode form={form} card={card} />}
