@@ -113,6 +113,7 @@ export function SigningSecretCard({ storeId }: { storeId: string }) {
         <ul>
           <li>• All product requests MUST include HMAC signature</li>
           <li>• Sign requests with X-Timestamp and X-Signature headers</li>
+          <li>• X-Signature is the hex HMAC-SHA256 of X-Timestamp (Unix seconds), a dot and the body</li>
           <li>• Regenerate secret immediately if compromised</li>
           <li>• Never expose HMAC secret in client-side code</li>
           <li>• Use this secret alongside your API key for authentication</li>
