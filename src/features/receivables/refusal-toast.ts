@@ -12,7 +12,7 @@ export const refusalToast =
     // Invoiced goods stay in the stock until they are paid, so a count misses those that the customer has.
     const reason = message.replace(
       /^insufficient_stock: (.*)$/,
-      'Not enough stock: $1. If a count took off what the customer has, add it to the stock again first. Bread and the like, which your counts take off as sold or thrown away, belongs in custom rows, or it costs you twice.',
+      'Not enough stock: $1. If a count took off what the customer has, add it to the stock again first. If the goods are still to come, enter the money like a part payment until then. Bread and the like, which your counts take off as sold or thrown away, belongs in custom rows, or it costs you twice.',
     )
     return { title, description: code && REFUSALS.includes(code) ? reason : undefined }
   }

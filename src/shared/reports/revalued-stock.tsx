@@ -15,7 +15,7 @@ export function revaluedStockNote(loss: number | undefined, formatPrice: (amount
         ]
       : [
           'lowered',
-          'a count had been entered too high, a product twice or a list by mistake, and was corrected an hour later or more, a cost price mistyped, goods counted in another unit, such as 100 g, goods taken by the owners for themselves or moved to another of their stores, goods taken off while they were kept for a customer or hired out, or because they went back to whoever owns them, a pack opened to sell what is in it singly, a set packed from single goods, or a size of an online order exchanged for another without a return',
+          'a count had been entered too high, a product twice or a list by mistake, and was corrected an hour later or more, a cost price mistyped, goods counted in another unit, such as 100 g, goods taken by the owners for themselves or moved to another of their stores, goods taken off while they were kept for a customer or hired out, or because they went back to whoever owns them, a pack opened to sell what is in it singly, a set packed from single goods, a display piece taken off to be sold as a product of its own, or a size of an online order exchanged for another without a return',
           'loss',
           'Owners Capital',
           'Inventory Adjustments',
