@@ -3,7 +3,7 @@
  * as "712345678" by a spreadsheet.
  */
 export function matchesPhone(phone: string | null | undefined, search: string): boolean {
-  if (!/^[\d\s+().-]+$/.test(search)) return false
+  if (!/^[\d\s+()./-]+$/.test(search)) return false
   const typed = search.replace(/\D/g, '')
   const number = typed.replace(/^0+/, '')
   const stored = (phone ?? '').replace(/\D/g, '')

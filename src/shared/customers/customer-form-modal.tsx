@@ -102,7 +102,7 @@ export function CustomerFormModal({ customer, customFieldProps, onSubmit, onClos
           label="Email"
           required
           placeholder="Enter email address"
-          hint="Invoices go there. For somebody without one enter your own: an invented one may be a stranger’s."
+          hint={`${customer ? 'Invoices go there.' : 'Invoices go there, and a welcome at once, unless you have switched that message off under Integrations, “Email & SMS”.'} For somebody without one enter your own: an invented one may be a stranger’s.`}
         />
         <TextField
           {...field}

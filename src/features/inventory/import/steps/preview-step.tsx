@@ -542,7 +542,7 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
       )}
       {countedAgain.size > 0 && (
         <Notice tone="warning" title="Some products stand in several rows">
-          {`${firstOf([...countedAgain])}. Only the first row of each counts, so their stock would be too low. Add their numbers up in the file and choose it again.`}
+          {`${firstOf([...countedAgain])}. Only the first row of each counts. Where the others are further pieces, and not the same ones again, add their numbers up in the file and choose it again.`}
         </Notice>
       )}
       {sizesAsDates.length > 0 && (
