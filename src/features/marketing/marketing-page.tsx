@@ -13,6 +13,7 @@ import { firstStep } from '@/shared/lists/first-step'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { useTabParam } from '@/shared/lists/use-tab-param'
+import { ReadOnlyNotice } from '@/shared/rights/read-only'
 import { Button } from '@/ui/button'
 import { PageHeader } from '@/ui/page-header'
 import { PageSkeleton } from '@/ui/page-skeleton'
@@ -87,6 +88,7 @@ export default function MarketingPage() {
           </StatGrid>
         )}
       </QueryState>
+      {!mayChange && <ReadOnlyNotice of="campaigns and promotions" />}
       <Tabs label="Marketing" items={TABS} value={tab} onValueChange={setTab}>
         <TabPanel value="campaigns" className="flex flex-col gap-3">
           <OffersTab

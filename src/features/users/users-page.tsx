@@ -7,6 +7,7 @@ import { useCurrentStore, useStoreId } from '@/foundation/store/use-store'
 import type { StoreUser } from '@/foundation/users/user-service'
 import { QueryState } from '@/shared/lists/query-state'
 import { useTabParam } from '@/shared/lists/use-tab-param'
+import { ReadOnlyNotice } from '@/shared/rights/read-only'
 import { Button } from '@/ui/button'
 import { PageHeader } from '@/ui/page-header'
 import { PageSkeleton } from '@/ui/page-skeleton'
@@ -69,7 +70,8 @@ function StaffArea({ roles }: { roles: Role[] }) {
       <PageHeader title="User Management" actions={tab === 'users' && addButton} />
       {tab && (
         <Tabs label="User Management" items={tabs} value={tab} onValueChange={setTab}>
-          <TabPanel value="users">
+          <TabPanel value="users" className="flex flex-col gap-4">
+            {!rights.invites && <ReadOnlyNotice of="your store’s people" />}
             <UsersTab
               roles={roles}
               actorRole={actorRole}

@@ -90,7 +90,7 @@ export function NoStore() {
     <EmptyState
       icon={<StoreIcon />}
       title="You don't belong to a store yet"
-      description={`${mayCreate ? 'Create a store of your own' : 'Apply to open one'}, or ask the manager of a store to invite you.`}
+      description={`${mayCreate ? 'Create a store of your own' : 'Apply to open one'}, or ask the owner of a store to invite you.`}
       action={
         <>
           {consoles}

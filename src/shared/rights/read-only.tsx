@@ -3,8 +3,8 @@ import { usePermissions } from '@/foundation/auth/use-permissions'
 import { FailureOutlet } from '@/ui/failed-state'
 import { Notice } from '@/ui/notice'
 
-export function ReadOnlyNotice() {
-  return <Notice>You can look at these settings. An owner or administrator can change them.</Notice>
+export function ReadOnlyNotice({ of = 'these settings' }: { of?: string }) {
+  return <Notice>{`You can look at ${of}. An owner or administrator can change them.`}</Notice>
 }
 
 /**

@@ -42,6 +42,11 @@ test('whoever makes what they sell reads where materials belong, under the names
   }
 })
 
+test.each(['Cash to bank', 'Banking', 'Cash deposit', 'Takings'])(
+  'whoever takes cash to the bank reads that it is no cost, as "%s"',
+  (name) => expect(renderToStaticMarkup(hintFor(name))).toContain('from the till to the bank'),
+)
+
 test('whoever pays sales tax on reads that it is no cost, under the name that it has in their country', () => {
   for (const name of [
     'VAT',

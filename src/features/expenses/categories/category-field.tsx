@@ -17,7 +17,7 @@ const SALES_TAX =
 /** Costs of running a shop. Whatever else a category is named after, such as coffee or phones, may be what the store sells. */
 const OVERHEADS = [
   'rent(als?)?|leas\\w+|utilit\\w+|electricity|internet|telephone|salar\\w+|wages?|payroll|staff|labou?r|contract\\w*|freelanc\\w+',
-  'marketing|advert\\w*|promot\\w+|insurance|bank|fees?|charges|interest|professional|account\\w*|legal|consult\\w+|travel|transport\\w*',
+  'marketing|advert\\w*|promot\\w+|insurance|bank(ing|ed)?|takings|fees?|charges|interest|professional|account\\w*|legal|consult\\w+|travel|transport\\w*',
   'fuel|petrol|taxis?|wi-?fi|parking|repairs|maintenance|handling|delivery|shipping|couriers?|postage|displays|software|website|hosting|subscriptions?',
   SALES_TAX,
   'licen[cs]\\w+|permits?|training|depreciation|loans?|payable|drawings|owners?|pay|ourselves|myself|refunds?|discounts?|donations?',
@@ -62,7 +62,7 @@ const HINTS: [categories: RegExp, hint: ReactNode][] = [
     </>,
   ],
   [
-    /misc|\b(loans?|bank)\b/i,
+    /misc|\b(loans?|bank(ing|ed)?|deposits?|takings)\b/i,
     <>
       <strong>What you pay back of a loan</strong> is no cost, only its interest is. Record the first in a
       category named “Loan Repayment”, the interest in another. Money that comes from a loan, or goes from the
