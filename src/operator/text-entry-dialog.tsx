@@ -40,12 +40,7 @@ export function TextEntryDialog({
   const form = useZodForm({ schema, defaultValues: { text: '' }, onSubmit: saving.mutateAsync })
   const field = { form, name: 'text', label, placeholder, autoFocus: true } as const
   return (
-    <FormDialog
-      {...dialog}
-      form={form}
-      submitDisabled={!form.watch('text').trim()}
-      onClose={() => form.isSubmitting || onClose()}
-    >
+    <FormDialog {...dialog} form={form} submitDisabled={!form.watch('text').trim()} onClose={onClose}>
       {multiline ? <TextareaField {...field} rows={3} /> : <TextField {...field} />}
       {children}
     </FormDialog>

@@ -100,11 +100,12 @@ export function wholeWordsFirst<T>(found: readonly T[], nameOf: (one: T) => stri
         ...wordsOf(withSizesJoined(plainText(nameOf(one)))),
         // Tablets of 30/500 mg are called by the 30.
         ...(/^\D*(\d{2,})\/\d/.exec(name)?.slice(1) ?? []),
-        // Shade 01 of a lipstick, and number 001 of a comic, are called 1.
-      ].flatMap((part) => (/^0+\d/.test(part) ? [part, part.replace(/^0+(?=\d)/, '')] : part))
+      ]
       const likenessTo = (word: string) => {
         if (words[1] && allParts.includes(word)) return 2
         if (allParts.some((part) => isCalled(part, word))) return 1.2
+        // Shade 01 of a lipstick, and number 001 of a comic, are called 1 where no other is.
+        if (allParts.some((part) => /^0+[1-9]/.test(part) && part.replace(/^0+/, '') === word)) return 1.1
         // The L of "latte l" isn't the one that "latte" begins with.
         const isOthers = (part: string) => words.some((other) => other !== word && isCalled(part, other))
         return Number(allParts.some((part) => part.startsWith(word) && !isOthers(part)))

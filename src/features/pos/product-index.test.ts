@@ -55,6 +55,10 @@ const GOODS = [
   'Lipstick 01 Nude',
   'Ranger #100',
   'Ranger #001',
+  'Wagon 01',
+  'Wagon 1',
+  'Jeans 00',
+  'Jeans 0',
 ].map(
   (name, at) =>
     ({
@@ -95,6 +99,9 @@ test.each([
   ['lipstick 1', 'Lipstick 01 Nude'],
   ['lipstick 10', 'Lipstick 10 Plum'],
   ['ranger 1', 'Ranger #001'],
+  ['wagon 1', 'Wagon 1'],
+  ['jeans 0', 'Jeans 0'],
+  ['1 lipstick', undefined],
 ])('"%s" and Enter takes %s', (search, name) => {
   expect(searchProducts(GOODS, search)[0]?.variant_id).toBe(name)
 })

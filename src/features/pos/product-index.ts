@@ -53,14 +53,18 @@ const holdsNumbers = (row: TillProduct, numbers: string[]) =>
 
 /**
  * Looks for a number of one or two digits in a row, and not in its barcode. Cashiers type "2 coffee" for two of them: that finds
- * nothing, instead of selling one. The 22 of a vintage stands for 2022, and the 1 of a lipstick for its shade 01.
+ * nothing, instead of selling one. The 22 of a vintage stands for 2022, and the 1 after a lipstick for its shade 01.
  */
-function lookForNumber(number: string, isBegun: boolean): (row: TillProduct) => boolean {
+function lookForNumber(
+  number: string,
+  { isFirst, isBegun }: { isFirst: boolean; isBegun: boolean },
+): (row: TillProduct) => boolean {
   const end = isBegun ? '' : '(?!\\d)'
   const pattern = new RegExp(`(^|\\D)${number[1] ? '(20)?' : ''}${number}${end}`)
-  const withZeros = new RegExp(`(^|[^\\d.,])0+${number}${end}`)
+  const withZeros = new RegExp(`(^|[^\\d.,])0+(?=[1-9])${number}${end}`)
   return (row) =>
-    pattern.test(isBegun ? `${fullName(row)} ${row.sku}` : fullName(row)) || withZeros.test(fullName(row))
+    pattern.test(isBegun ? `${fullName(row)} ${row.sku}` : fullName(row)) ||
+    (!isFirst && withZeros.test(fullName(row)))
 }
 
 /**
@@ -72,7 +76,9 @@ export function searchProducts(products: readonly TillProduct[], search: string)
   if (!words.length) return products
   const areNumbers = words.length > 1 && /^[\d\s]+$/.test(search)
   const numberTests = words.flatMap((word, at) =>
-    words[1] && !areNumbers && /^\d\d?$/.test(word) ? lookForNumber(word, at === words.length - 1) : [],
+    words[1] && !areNumbers && /^\d\d?$/.test(word)
+      ? lookForNumber(word, { isFirst: at === 0, isBegun: at === words.length - 1 })
+      : [],
   )
   // "bp 22 118" for BP-22-118
   const code = words[1] && /\d/.test(search) && withoutMarks(search)

@@ -57,7 +57,7 @@ export function ApproveDialog({
       submitLabel="Approve & Generate Secret"
       pendingLabel="Approving…"
       submitDisabled={form.watch('allowedScopes').length === 0}
-      onClose={() => form.isSubmitting || onClose()}
+      onClose={onClose}
     >
       <ControlField
         form={form}

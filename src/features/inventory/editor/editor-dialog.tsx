@@ -61,7 +61,9 @@ export function EditorDialog<Input extends FieldValues, Output>({
     <DraftDialog
       {...dialog}
       ignoresEscape
-      unsaved={isDirty}
+      // While it is being saved, nothing closes it.
+      unsaved={isDirty && !submitting}
+      lostByReload={isDirty}
       guarded={isUnsaved}
       onClose={() => !submitting && close()}
       onSubmit={form.submit}
