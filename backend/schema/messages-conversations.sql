@@ -170,8 +170,11 @@ begin
       where from_store and m.thread_id = t.id and m.sender_type = 'customer' and m.created_at <= new.created_at))
   where t.id = new.thread_id returning * into thread;
   if from_store and unread and new.environment = 'production' then
-    -- A note on an order may continue a conversation about an earlier one.
-    select * into about from online_orders where id = (new.metadata ->> 'order_id')::uuid and store_id = new.store_id;
+    -- A conversation may go on about a later order. A message that names none is about the one that was named last.
+    select * into about from online_orders where store_id = new.store_id and id = (
+      select (m.metadata ->> 'order_id')::uuid from ecommerce_messages m
+      where m.thread_id = new.thread_id and m.sender_type = 'store' and m.metadata ? 'order_id'
+      order by m.id = new.id desc, m.created_at desc limit 1);
     recipient := coalesce(nullif(trim(about.customer_email), ''), thread.customer_email);
     perform app.queue_customer_message(new.store_id, jsonb_build_object('to', recipient,
       'subject', coalesce('Order ' || about.order_number, nullif(thread.subject, ''), 'A message for you'),

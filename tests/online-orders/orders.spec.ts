@@ -78,7 +78,26 @@ test('an order is shipped with a saved message: status mail, note and a thread t
   await page.getByRole('button', { name: 'Message customer' }).click()
   await page.getByPlaceholder('Type your message...').fill('It is ready.')
   await page.getByRole('button', { name: 'Send', exact: true }).click()
-  await mailTo(laterOrder.customer_email ?? '', `Order ${laterOrder.order_number}`)
+  const newestMail = () => mailTo(laterOrder.customer_email ?? '', `Order ${laterOrder.order_number}`)
+  expect((await newestMail()).text).toContain('It is ready.')
+  await page.reload()
+  await page.getByRole('button').filter({ hasText: 'It is ready.' }).click()
+  await page.getByPlaceholder('Type your message...').fill('Until six.')
+  await page.getByRole('button', { name: 'Send', exact: true }).click()
+  await expect.poll(async () => (await newestMail()).text).toContain('Until six.')
+})
+
+test('whoever sends an order is told that it was refunded', async ({ page }) => {
+  const store = await openStore()
+  const order = await placeOrder(store)
+  await service()
+    .from('online_orders')
+    .update({ payment_status: 'refunded', order_status: 'confirmed' })
+    .eq('id', order.id)
+    .throwOnError()
+  await signIn(page, store, '/orders')
+  await page.getByLabel(`Order status for ${order.order_number}`).selectOption('shipped')
+  await expect(page.getByText('This order was refunded.')).toBeVisible()
 })
 
 test('a store is told to send nothing before the marketplace has the payment', async ({ page }) => {

@@ -6,7 +6,7 @@ import { useStoreId } from '@/foundation/store/use-store'
 import { fillOrderNoteTemplate, type NoteTokenValues } from '@/services/online-orders/note-tokens'
 import { type OnlineOrder, orderQuery } from '@/services/online-orders/online-orders-service'
 import { type OrderNoteInput, resolvedPresetQuery } from '@/services/online-orders/order-notes-service'
-import { getOrderStatusLabel, isUnpaid } from '@/services/online-orders/order-statuses'
+import { getOrderStatusLabel, isSent, isUnpaid } from '@/services/online-orders/order-statuses'
 import { CheckboxField, TextareaField } from '@/shared/forms/fields'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
@@ -127,6 +127,13 @@ export function OrderNoteComposer({
           {order.marketplace_order_group_id
             ? 'The customer pays the marketplace, so send nothing before it has the payment. After a day without one, the order is cancelled.'
             : 'Move it on only if the customer pays you on delivery or in the store.'}
+        </Notice>
+      )}
+      {toStatus && !isSent(order) && order.payment_status?.endsWith('refunded') && (
+        <Notice tone="warning">
+          {order.payment_status === 'refunded'
+            ? 'This order was refunded. Send nothing without asking whoever did that.'
+            : 'Part of this order was refunded. Ask whether all of it is still to be sent.'}
         </Notice>
       )}
       {toStatus && <SameGoodsNotice order={order} />}

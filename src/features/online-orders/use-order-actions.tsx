@@ -7,6 +7,7 @@ import { fillOrderNoteTemplate } from '@/services/online-orders/note-tokens'
 import { type OnlineOrder, orderQuery } from '@/services/online-orders/online-orders-service'
 import {
   getOrderStatusLabel,
+  isSent,
   isUnpaid,
   ORDER_STATUSES,
   type OrderStatus,
@@ -74,9 +75,8 @@ export function useOrderActions() {
     const refund = isHeldByPlatform
       ? 'goes back to them through the platform, less any refund or store credit that they already have'
       : 'is not refunded by this'
-    const isSent = ['shipped', 'delivered'].includes(order.order_status ?? '')
     const goods =
-      isSent || order.refunds.length
+      isSent(order) || order.refunds.length
         ? ' Goods that no return has brought back yet are put into stock: take off again what doesn’t come back, and what you had counted in by hand.'
         : ' Its goods are for sale again: take off the stock what is missing or damaged.'
     const isConfirmed = await confirm({
@@ -107,7 +107,7 @@ export function useOrderActions() {
       (await confirm({
         title: `Mark ${order.order_number} as ${getOrderStatusLabel(payment_status).toLowerCase()}?`,
         message: isRefund
-          ? `This changes the order’s payment record and its accounting position. It sends no money: the order then says what is still to be sent.${platformRefundNote(order)} It leaves the stock as it is: once all goods are back, cancel the order too.`
+          ? `This changes the order’s payment record and its accounting position. It sends no money: the order then says what is still to be sent.${platformRefundNote(order)} It leaves the stock as it is: ${isSent(order) ? 'once all goods are back, cancel the order too' : 'cancel the order too, or it may still be sent'}.`
           : 'This takes the refunds of the order out of the books again, also what the customer already has back.',
         confirmLabel: 'Confirm',
         tone: 'danger',

@@ -32,6 +32,9 @@ export const getOrderStatusLabel = (status: string, order?: Handover) =>
     ? 'Ready'
     : (ORDER_STATUS_LABELS.get(status) ?? status)
 
+export const isSent = ({ order_status }: { order_status: string | null }) =>
+  order_status === 'shipped' || order_status === 'delivered'
+
 export const isUnpaid = ({ payment_status }: { payment_status: string | null }) =>
   !payment_status || ['pending', 'failed'].includes(payment_status)
 

@@ -47,6 +47,12 @@ const threadFilters = (status: string, priority: string): ThreadFilters => ({
   priority: priority === 'all' ? undefined : priority,
 })
 
+interface Draft {
+  prefill: string
+  /** The order that the conversation was opened for, which may be a later one than its first. */
+  orderId?: string | null
+}
+
 export function CustomerMessaging() {
   const mayAnswer = usePermissions().mayDo('answer_customers')
   const storeId = useStoreId()
@@ -58,14 +64,13 @@ export function CustomerMessaging() {
   const query = useQuery(inboxQuery(storeId, filters))
   const { data: stats, isPending: loading } = useQuery(inboxStatsQuery(storeId))
 
-  /** The order is the one that the conversation was opened for, which may be a later one than its first. */
-  const [open, setOpen] = useState<{ id: string; prefill: string; orderId?: string | null } | null>(null)
+  const [open, setOpen] = useState<(Draft & { id: string }) | null>(null)
   const close = () => setOpen(null)
   /** Replies begun and not sent, by thread: a look into another conversation, or another page, must not cost them. */
   const { data: drafts } = useQuery({
     queryKey: [storeId, 'message-drafts'],
     enabled: false,
-    initialData: () => new Map<string, string>(),
+    initialData: () => new Map<string, Draft>(),
     gcTime: Number.POSITIVE_INFINITY,
   })
   const conversation = useQuery({
@@ -78,8 +83,12 @@ export function CustomerMessaging() {
   useEffect(() => {
     const id = parameters.get('thread')
     if (!id) return
-    const prefill = drafts.get(id) || parameters.get('prefill') || ''
-    setOpen({ id, prefill, orderId: parameters.get('order') })
+    const draft = drafts.get(id)
+    setOpen({
+      id,
+      prefill: draft?.prefill || parameters.get('prefill') || '',
+      orderId: parameters.get('order') ?? draft?.orderId,
+    })
     const rest = new URLSearchParams(parameters)
     for (const name of ['thread', 'order', 'prefill']) rest.delete(name)
     setParameters(rest, { replace: true })
@@ -104,7 +113,7 @@ export function CustomerMessaging() {
   })
 
   function openThread(id: string) {
-    if (id !== open?.id) setOpen({ id, prefill: drafts.get(id) ?? '' })
+    if (id !== open?.id) setOpen({ prefill: '', ...drafts.get(id), id })
     markRead.mutate(id, { onSuccess: () => presence.sendRead(id) })
   }
 
@@ -254,7 +263,7 @@ export function CustomerMessaging() {
                         threadId={thread.id}
                         prefill={open.prefill}
                         orderId={open.orderId}
-                        onDraft={(text) => drafts.set(thread.id, text)}
+                        onDraft={(text) => drafts.set(thread.id, { prefill: text, orderId: open.orderId })}
                         onTyping={presence.setTyping}
                         onSent={() => refreshThread(thread.id)}
                       />
