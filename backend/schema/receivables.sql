@@ -179,7 +179,9 @@ begin
   returning id into sale;
 
   insert into sale_items (sale_id, store_id, inventory_id, quantity, price, subtotal, tracking_mode, items, created_at)
-  select sale, p_store_id, app.present_variant(variant_id), quantity, unit_price, line_total, tracking_mode,
+  select sale, p_store_id, app.present_variant(variant_id), quantity, unit_price, line_total,
+    -- Its units may have codes since it was invoiced.
+    coalesce((select v.tracking_mode from product_variants v where v.id = app.present_variant(variant_id)), tracking_mode),
     jsonb_build_object('name', description, 'sku', sku, 'image', image_url)
       || jsonb_strip_nulls(jsonb_build_object('scannedBarcodes', (
         select jsonb_agg(code order by place)

@@ -24,7 +24,9 @@ export function parseMoney(text: string, digits: number): number | null {
   const point = decimalPoint(amount, digits)
   const whole = point < 0 ? amount : amount.slice(0, point)
   const fraction = point < 0 ? '' : amount.slice(point + 1)
-  if (!/^\d*$|^\d{1,3}([.,])\d{3}(\1\d{3})*$/.test(whole) || !/^\d*$/.test(fraction)) return null
+  // A lakh is written 1,00,000.
+  const isWhole = /^\d*$|^\d{1,3}([.,])\d{3}(\1\d{3})*$|^\d\d?(,\d\d)+,\d{3}$/.test(whole)
+  if (!isWhole || !/^\d*$/.test(fraction)) return null
   if (fraction.length > digits) return null
   const value = Number(`${whole.replace(/[.,]/g, '') || '0'}.${fraction || '0'}`)
   return sign && value !== 0 ? -value : value

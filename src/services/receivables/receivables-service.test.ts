@@ -260,6 +260,8 @@ test('the units that the customer of an invoice gets leave the stock, and not th
     unit_price: 50,
   })
   const collection_id = await save({ items: [phones(2), line(1, 5), phones(1)] })
+  // They had no codes yet when they were invoiced.
+  await sql(`update collection_items set tracking_mode = 'quantity' where store_id = $1`)
   expect(await service.getInvoicedUnits(shop.id, collection_id)).toEqual([
     { variantId: variant_id, name: 'Phone', quantity: 3, oldest: ['A', 'B', 'C'] },
   ])
@@ -275,8 +277,13 @@ test('the units that the customer of an invoice gets leave the stock, and not th
   await expect(recordFor(['D', 'B', 'X'])).rejects.toThrow('X no longer available')
   await recordFor(['D', 'B', 'C'])
   expect(
-    await sql(`select app.sold_codes(i) as codes from sale_items i where store_id = $1 order by created_at`),
-  ).toEqual([{ codes: ['D', 'B'] }, { codes: [] }, { codes: ['C'] }])
+    await sql(`select app.sold_codes(i) as codes, tracking_mode as mode from sale_items i where store_id = $1
+      order by created_at`),
+  ).toEqual([
+    { codes: ['D', 'B'], mode: 'barcode' },
+    { codes: [], mode: 'quantity' },
+    { codes: ['C'], mode: 'barcode' },
+  ])
   expect(
     await sql(`select barcode from barcode_inventory where store_id = $1 and status = 'available'`),
   ).toEqual([{ barcode: 'A' }])

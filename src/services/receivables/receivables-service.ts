@@ -80,11 +80,23 @@ export async function getCollectionItems(collectionId: string, storeId: string):
   )
 }
 
-/** An invoice's goods whose units have codes of their own, with those that have been in stock for the longest. */
+/** An invoice's goods whose units have codes of their own by now, with those that have been in stock for the longest. */
 export async function getInvoicedUnits(storeId: string, collectionId: string) {
   const goods = new Map<string, { name: string; quantity: number }>()
-  for (const item of await getCollectionItems(collectionId, storeId)) {
-    if (!item.variant_id || item.tracking_mode !== 'barcode') continue
+  const items = await getCollectionItems(collectionId, storeId)
+  const variants = unwrap(
+    await backendClient
+      .from('product_variants')
+      .select('id')
+      .in(
+        'id',
+        items.flatMap(({ variant_id }) => variant_id ?? []),
+      )
+      .match({ store_id: storeId, tracking_mode: 'barcode' }),
+  )
+  const codedVariants = new Set(variants.map(({ id }) => id))
+  for (const item of items) {
+    if (!item.variant_id || !codedVariants.has(item.variant_id)) continue
     const quantity = (goods.get(item.variant_id)?.quantity ?? 0) + item.quantity
     goods.set(item.variant_id, { name: item.description, quantity })
   }

@@ -30,13 +30,13 @@ import {
 const CALCULATED = {
   bundle: {
     lists: ['bundleProducts'],
-    note: 'Configure bundle products with special pricing. A product’s bundle price is for its whole quantity, not for each, and stays when its shelf price changes: change it here, too. Of two bundles with the same product, a sale gets the one that saves more: sell the other in a sale of its own. The value and minimum purchase will be auto-calculated.',
+    note: 'Configure bundle products with special pricing. A product’s bundle price is for its whole quantity, not for each, and stays when its shelf price changes: change it here, too. Of two bundles with the same product, a sale gets the one that saves more: sell the other in a sale of its own. Every size of a product counts, and saves what its default size does: for an offer on one size, make that a product of its own. The value and minimum purchase will be auto-calculated.',
     value: 'Will be calculated from bundle products',
     minimum: 'Will be calculated from bundle price',
   },
   bogo: {
     lists: ['bogoRequiredProducts', 'bogoFreeProducts'],
-    note: 'Configure BOGO deals. The value and minimum purchase will be auto-calculated based on your selections. The till gives the free products once a sale, however many are bought, and only on top of the same product in the cart, which is paid for. They come in the size that is in the cart: beside a pack of six, another pack is free. For a free mug with a teapot, choose Bundle Deal, add both, and enter 0 as the price of the mug. Where customers bring all pieces to the till and each is scanned, choose it too: for two at the price of one, enter the price of one for 2 of the product, for three at the price of two that of two for 3.',
+    note: 'Configure BOGO deals. The value and minimum purchase will be auto-calculated based on your selections. The till gives the free products once a sale, however many are bought, and only on top of the same product in the cart, which is paid for. They come in the size that is in the cart: beside a pack of six, another pack is free. For a free mug with a teapot, choose Bundle Deal, add both, and enter 0 as the price of the mug. Where customers bring all pieces to the till and each is scanned, choose it too: for two at the price of one, enter the price of one for 2 of the product, for three at the price of two that of two for 3. Other sizes save what the default size does.',
     value: 'Will be calculated from free products',
     minimum: 'Will be calculated from required products',
   },

@@ -38,9 +38,10 @@ const isAmount = (text: string) => (parseMoney(text, 2) ?? -1) >= 0
 
 const isTyped = (type: string) => type === 'discount' || type === 'fixed'
 
-/** The one number in a typed value, such as "15%" or "KSh 500". */
+/** The one number in a typed value, such as "15%", "KSh 500" or "Rs.50". */
 function figureOf({ type, value }: Pick<PromotionFormData, 'type' | 'value'>): number | null {
-  const [figure, ...others] = value.match(/[.,]?\d[\d.,]*/g) ?? []
+  const withoutAbbreviations = value.replace(/([\p{L}/])\./gu, '$1 ')
+  const [figure, ...others] = withoutAbbreviations.match(/[.,]?\d[\d.,]*/g) ?? []
   return figure && others.length === 0 ? parseMoney(figure, type === 'fixed' ? 2 : 4) : null
 }
 
