@@ -5,7 +5,7 @@ export const ATTRIBUTE_NAMES = {
 }
 
 /** What files name sizes by besides; feeds have custom fields of these names. */
-export const SIZE_NAMES_IN_FILES = ['strength', 'shade', 'vintage']
+export const SIZE_NAMES_IN_FILES = ['strength', 'shade', 'vintage', 'flavour', 'flavor', 'scent']
 
 /** What files and feeds call a product's fields, the surest first. */
 export const COLUMN_NAMES = {

@@ -24,6 +24,10 @@ const WORDS: UnitWords = {
   duplicate: (code) => `Barcode ${code} already exists`,
 }
 
+/** For stored products: what the books make of a new count. */
+export const COUNT_HINT =
+  'Count what customers took on an unpaid invoice as if it were still there: it leaves the stock once they pay. A lower count is booked as a loss, but within an hour of a delivery as less delivered; a higher one as found again, or delivered if it is more than was lost. So take off what went bad, and save, before you add new goods.'
+
 export interface ProductStockFieldsProps {
   form: ProductForm
   storeId: string | null
@@ -81,7 +85,7 @@ export function ProductStockFields({ form, storeId, product }: ProductStockField
             label="Stock Quantity"
             hint={
               product
-                ? 'A lower count is booked as a loss, but within an hour of a delivery as less delivered; a higher one as found again, or delivered if it is more than was lost. So take off what went bad, and save, before you add new goods. To stop selling it online for a day, hide it there, and keep its count.'
+                ? `${COUNT_HINT} To stop selling it online for a day, hide it there, and keep its count.`
                 : 'For what is made to order, such as coffee, enter a busy day’s sales: cashiers can’t add any. For what you sell by weight, enter price, cost and stock per 100 g, or per 10 g, as the till sells whole units.'
             }
             required

@@ -15,6 +15,7 @@ import type { ProductDetailsDraft, VariantDraft } from '../editor-submissions'
 import { EditorDialog } from './editor-dialog'
 import { useImageUploads } from './media/use-image-uploads'
 import { NEW_COST_HINT } from './product-basics'
+import { COUNT_HINT } from './product-stock-fields'
 import { knownUnitCount } from './stock/use-units'
 import { storedDescription } from './text/use-description'
 import { usePendingWork } from './use-before-save'
@@ -143,7 +144,9 @@ function VariantsForm({
             Add Variant
           </Button>
         </div>
-        {!product && <p className="text-ink-soft text-sm">{`Cost: ${NEW_COST_HINT}`}</p>}
+        <p className="text-pretty text-ink-soft text-sm">
+          {product ? `Stock: ${COUNT_HINT}` : `Cost: ${NEW_COST_HINT}`}
+        </p>
         {product && !product.has_variants && (
           <Notice>
             {`Converting "${product.name}" to variants. The first row holds your existing product data.`}

@@ -90,6 +90,7 @@ describe('finding columns', () => {
     [['Buying Kshs', 'Selling Kshs'], { cost_price: 'Buying Kshs', price: 'Selling Kshs' }],
     [['Unit', 'Dealer price'], {}],
     [['Drug name', 'Strength'], { name: 'Drug name', variant_name: 'Strength' }],
+    [['Product', 'Flavour'], { name: 'Product', variant_name: 'Flavour' }],
     [
       ['Cost per case (6)', 'Cost per bottle', 'Retail price', 'Stock on order', 'Bottles in stock'],
       { cost_price: 'Cost per bottle', price: 'Retail price', stock: 'Bottles in stock' },
