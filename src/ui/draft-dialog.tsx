@@ -10,7 +10,7 @@ export interface DraftDialogProps extends DialogProps {
   unsaved: boolean
   /** Reloading would lose something: also where the owner keeps the text of a closed dialog. */
   lostByReload?: boolean
-  /** Its text is on the way: closing the dialog doesn't stop that. */
+  /** Its text is on the way: it can't be changed any more, and closing the dialog doesn't stop that. */
   isSending?: boolean
 }
 
@@ -27,6 +27,7 @@ export function DraftDialog({
   lostByReload = unsaved,
   isSending = false,
   onClose,
+  children,
   ...dialog
 }: DraftDialogProps) {
   useUnsavedChangesGuard(lostByReload)
@@ -40,7 +41,13 @@ export function DraftDialog({
   }
   return (
     <MarksRequired value>
-      <Dialog guarded={unsaved} {...dialog} ref={layer} onClose={() => void close()} />
+      <Dialog guarded={unsaved} {...dialog} ref={layer} onClose={() => void close()}>
+        {children !== undefined && (
+          <div className="contents" inert={isSending}>
+            {children}
+          </div>
+        )}
+      </Dialog>
       {question}
     </MarksRequired>
   )

@@ -16,6 +16,8 @@ const GOODS = [
   ['Duracell AA Alkaline', 'AA'],
   ['Gloves, box of 100 — S', 'GL-1'],
   ['Gloves, box of 100 — L', 'GL-2'],
+  ['Backpack 50 L — S', 'BP-1'],
+  ['Backpack 50 L — L', 'BP-2'],
 ].map(([label = '', sku = '']) => ({ value: sku, label, keywords: [sku] }))
 
 test.each([
@@ -25,6 +27,7 @@ test.each([
   ['duracell', 'Duracell AA Alkaline'],
   ['ball valve 1', 'Ball Valve — 1"'],
   ['trousers 34 32', 'Trousers — 34 / 32'],
+  ['backpack l', 'Backpack 50 L — L'],
   ['gloves l', 'Gloves, box of 100 — L'],
   ['gloves, box of 100 l', 'Gloves, box of 100 — L'],
 ])('"%s" and Enter takes %s', (search, label) => {

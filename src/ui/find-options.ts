@@ -24,9 +24,10 @@ function rank(option: Findable, typed: string): number {
   const label = asTyped(option.label)
   if (label === typed || option.keywords?.some((keyword) => asTyped(keyword) === typed)) return 0
   if (label.startsWith(typed)) return 1
-  // Gloves in a "box of 100 — L" aren't 100 litres.
-  const words = ` ${label} ${plainText(option.label)}`
-  return searchWords(typed).every((word) => words.includes(` ${word}`)) ? 2 : 3
+  const areIn = (text: string) => searchWords(typed).every((word) => ` ${text}`.includes(` ${word}`))
+  if (areIn(label)) return 2
+  // The L of a "box of 100 — L" is no litre, but that of a "Backpack 50 L" comes after the size of another one.
+  return areIn(`${label} ${plainText(option.label)}`) ? 2.4 : 3
 }
 
 /** "Emulsion White — 2.5 L / Matt" is typed with other marks, or without, and its size as "2.5l". */

@@ -87,6 +87,20 @@ test('an order is shipped with a saved message: status mail, note and a thread t
   await expect.poll(async () => (await newestMail()).text).toContain('Until six.')
 })
 
+test('Enter on “Show this to the customer” unticks it, and sends nothing', async ({ page }) => {
+  const store = await openStore()
+  const order = await placeOrder(store)
+  await signIn(page, store, `/orders?order=${order.id}`)
+  await page.getByRole('button', { name: 'Add note' }).click()
+  await page.getByRole('textbox', { name: 'Note' }).fill('For us only')
+  await page.getByRole('checkbox', { name: 'Show this to the customer' }).press('Enter')
+  await expect(page.getByText('Internal only')).toBeVisible()
+  await page.getByRole('button', { name: 'Save note' }).click()
+  await expect(page.getByRole('dialog', { name: 'Add a note to this order' })).toBeHidden()
+  const { data } = await store.client.from('order_status_notes').select('is_customer_visible').throwOnError()
+  expect(data).toEqual([{ is_customer_visible: false }])
+})
+
 test('whoever sends an order is told that it was refunded', async ({ page }) => {
   const store = await openStore()
   const order = await placeOrder(store)

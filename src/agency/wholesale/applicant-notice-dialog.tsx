@@ -74,6 +74,7 @@ export function ApplicantNoticeDialog({ notice, onClose }: { notice: ApplicantNo
       title={isSent ? 'Message sent' : 'Message to your applicant'}
       description={`To ${notice.recipient_email}`}
       onClose={onClose}
+      isSending={form.isSending}
       unsaved={form.formState.isDirty}
       bodyClassName="flex flex-col gap-4"
       footer={

@@ -104,6 +104,7 @@ export function SupplierApplicationReviewDialog({
       title={application.business_name}
       description={[application.applicant_name, application.applicant_email].filter(Boolean).join(' · ')}
       onClose={onClose}
+      isSending={form.isSending}
       unsaved={form.formState.isDirty || dossier !== storedDossier}
       bodyClassName="flex flex-col gap-4"
       footer={

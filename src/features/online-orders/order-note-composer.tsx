@@ -102,6 +102,7 @@ export function OrderNoteComposer({
       }
       onClose={onCancel}
       onSubmit={form.submit}
+      isSending={form.isSending}
       unsaved={form.formState.isDirty}
       guarded={form.formState.isDirty || form.isSubmitting}
       bodyClassName="flex flex-col gap-4"

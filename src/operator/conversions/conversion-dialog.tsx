@@ -68,6 +68,7 @@ export function ConversionDialog({ entry, onClose }: { entry: ConversionQueueEnt
     <DraftDialog
       title={entry.store_name}
       onClose={onClose}
+      isSending={form.isSending}
       unsaved={form.formState.isDirty}
       onSubmit={form.submit}
       bodyClassName="flex flex-col gap-4"

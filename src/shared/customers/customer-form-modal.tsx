@@ -15,6 +15,7 @@ import { FormDialog } from '@/shared/forms/form-dialog'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Notice } from '@/ui/notice'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { useWhileShown } from '@/ui/use-while-shown'
 
 const schema = z.object({
   name: z.string().min(1, 'Name is required'),
@@ -44,6 +45,7 @@ interface CustomerFormModalProps {
 }
 
 export function CustomerFormModal({ customer, customFieldProps, onSubmit, onClose }: CustomerFormModalProps) {
+  const closeAfterwards = useWhileShown(onClose)
   const [id] = useState(() => customer?.id ?? newId())
   const storeId = useStoreId()
   const { confirm, dialog } = useConfirmDialog()
@@ -73,7 +75,7 @@ export function CustomerFormModal({ customer, customFieldProps, onSubmit, onClos
       if ((await ownFields.current?.save()) === false) return
       if (!(await isMeant({ ...values, id }))) return
       await onSubmit({ ...values, id }).then(
-        (result) => result !== false && onClose(),
+        (result) => result !== false && closeAfterwards(),
         (error) =>
           form.setError('root', {
             message: getErrorMessage(error, 'An error occurred while saving the customer'),

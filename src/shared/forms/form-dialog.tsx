@@ -59,7 +59,7 @@ export function FormDialog<Input extends FieldValues, Output>({
       }
     >
       {/* biome-ignore lint/a11y/noStaticElementInteractions: it listens to what is typed into the fields. */}
-      <div className="contents" inert={form.isSending} onKeyDown={sentByButton ? keepEnter : keepHeldEnter}>
+      <div className="contents" onKeyDown={sentByButton ? keepEnter : keepHeldEnter}>
         {children}
       </div>
     </DraftDialog>

@@ -83,12 +83,10 @@ export function CustomerMessaging() {
   useEffect(() => {
     const id = parameters.get('thread')
     if (!id) return
-    const draft = drafts.get(id)
-    setOpen({
-      id,
-      prefill: draft?.prefill || parameters.get('prefill') || '',
-      orderId: parameters.get('order') ?? draft?.orderId,
-    })
+    // A reply that was begun stays one about its own order.
+    const begun = drafts.get(id)
+    const orderId = begun?.orderId ?? parameters.get('order')
+    setOpen({ id, prefill: begun?.prefill ?? parameters.get('prefill') ?? '', orderId })
     const rest = new URLSearchParams(parameters)
     for (const name of ['thread', 'order', 'prefill']) rest.delete(name)
     setParameters(rest, { replace: true })
@@ -263,9 +261,17 @@ export function CustomerMessaging() {
                         threadId={thread.id}
                         prefill={open.prefill}
                         orderId={open.orderId}
-                        onDraft={(text) => drafts.set(thread.id, { prefill: text, orderId: open.orderId })}
+                        onDraft={(text) =>
+                          text
+                            ? drafts.set(thread.id, { prefill: text, orderId: open.orderId })
+                            : drafts.delete(thread.id)
+                        }
                         onTyping={presence.setTyping}
-                        onSent={() => refreshThread(thread.id)}
+                        onSent={() => {
+                          // The next one is about the order that was named last, perhaps by a colleague.
+                          setOpen({ ...open, orderId: null })
+                          return refreshThread(thread.id)
+                        }}
                       />
                     )}
                   </>

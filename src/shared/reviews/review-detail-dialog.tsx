@@ -47,6 +47,7 @@ export function ReviewDetailDialog({ review, onClose }: { review: ListedReview; 
 
   return (
     <DraftDialog
+      isSending={form.isSending}
       unsaved={form.formState.isDirty}
       title="Review"
       description={`Submitted ${formatTimeAgo(review.created_at)}`}

@@ -115,6 +115,7 @@ function PostEditor({ post, onClose }: { post: CmsPost | null; onClose: () => vo
       title={post ? 'Edit Post' : 'Create New Post'}
       onClose={onClose}
       onSubmit={(event) => isLast && !isBusy && form.submit(event)}
+      isSending={form.isSending}
       unsaved={isDirty || isWritten || editedLinks !== null}
       ignoresEscape
       className="h-[92dvh] sm:h-[86dvh] sm:max-w-4xl"

@@ -45,6 +45,12 @@ export function DeliveryPricingTiers() {
     const freeOver = tier.free_delivery_threshold
     return `${band(tier).join('-')}: ${fee(tier)}${freeOver ? ` (free over ${formatPrice(freeOver)})` : ''}`
   }
+  /** A zone for parcels may cover the store, too. One that is cheaper than the tiers is meant to. */
+  const isDearHere = (tiers: DeliveryPricingTier[]) =>
+    tiers.some(
+      ({ min_distance_meters, delivery_fee }) =>
+        min_distance_meters === 0 && zoneHere && zoneHere.delivery_fee > delivery_fee,
+    )
   /** The tiers' end and the range are set apart, and only orders show that they differ. */
   const mismatch = (tiers: DeliveryPricingTier[]) => {
     const last = tiers.toSorted((a, b) => b.max_distance_meters - a.max_distance_meters)[0]
@@ -69,7 +75,7 @@ export function DeliveryPricingTiers() {
             {tiers.map(summary).join(', ') || 'No pricing tiers configured'}
           </Notice>
           {mismatch(tiers) && <Notice tone="warning">{mismatch(tiers)}</Notice>}
-          {zoneHere && tiers.length > 0 && (
+          {zoneHere && isDearHere(tiers) && (
             <Notice tone="warning">
               {`Your store is inside your zone “${zoneHere.zone_name}”, so customers nearby pay ${formatPrice(zoneHere.delivery_fee)} instead of these fees. To charge less near you, add a zone for your town, then give “${zoneHere.zone_name}” a higher priority number than that one.`}
             </Notice>

@@ -66,10 +66,8 @@ export function PricingRuleEditor({ subject, choices, onSaved, onClose }: Pricin
     invalidates: [['pricing', 'rules'], ['proposals']],
     successToast: successToast(rule ? 'Pricing rule updated' : 'Pricing rule created'),
     errorToast: 'Failed to save pricing rule',
-    onSuccess: () => {
-      onSaved?.()
-      onClose()
-    },
+    onSuccess: () => onSaved?.(),
+    onClose,
   })
   const form = useZodForm({
     schema: ruleSchema,
@@ -108,6 +106,7 @@ export function PricingRuleEditor({ subject, choices, onSaved, onClose }: Pricin
         title={rule ? editTitle : 'Create Pricing Rule'}
         description={reachOf(subject)}
         size="lg"
+        isSending={form.isSending}
         unsaved={form.formState.isDirty}
         guarded={form.formState.isDirty || form.isSubmitting}
         onClose={onClose}

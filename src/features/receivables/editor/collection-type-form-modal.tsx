@@ -32,10 +32,8 @@ export function CollectionTypeFormModal({ collectionType, onSaved, onClose }: Pr
     invalidates: [['collection-types']],
     successToast: ({ name }) => !onSaved && `Collection type "${name}" saved`,
     errorToast: `Failed to ${collectionType ? 'update' : onSaved ? 'create' : 'add'} collection type. Please try again.`,
-    onSuccess: (saved) => {
-      onSaved?.(saved)
-      onClose()
-    },
+    onSuccess: onSaved,
+    onClose,
   })
   const form = useZodForm({
     schema: typeSchema,
