@@ -46,12 +46,6 @@ export function Checkbox({
           disabled={disabled}
           aria-describedby={hint ? hintId : rest['aria-describedby']}
           onChange={(event) => onCheckedChange(event.target.checked)}
-          // The browser would send the form, with a note to a customer that was just being made internal.
-          onKeyDown={(event) => {
-            if (event.key !== 'Enter' || !event.currentTarget.form) return
-            event.preventDefault()
-            if (!event.repeat) event.currentTarget.click()
-          }}
           className="peer focus-ring size-4 appearance-none rounded-[min(var(--mv-radius)*0.5,5px)] border border-ink-faint bg-surface checked:border-brand-600 checked:bg-brand-600 indeterminate:border-brand-600 indeterminate:bg-brand-600"
         />
         {indeterminate ? (

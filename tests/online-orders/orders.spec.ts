@@ -87,13 +87,15 @@ test('an order is shipped with a saved message: status mail, note and a thread t
   await expect.poll(async () => (await newestMail()).text).toContain('Until six.')
 })
 
-test('Enter on “Show this to the customer” unticks it, and sends nothing', async ({ page }) => {
+test('Enter on “Show this to the customer” sends nothing', async ({ page }) => {
   const store = await openStore()
   const order = await placeOrder(store)
   await signIn(page, store, `/orders?order=${order.id}`)
   await page.getByRole('button', { name: 'Add note' }).click()
   await page.getByRole('textbox', { name: 'Note' }).fill('For us only')
-  await page.getByRole('checkbox', { name: 'Show this to the customer' }).press('Enter')
+  const box = page.getByRole('checkbox', { name: 'Show this to the customer' })
+  await box.press('Enter')
+  await box.press('Space')
   await expect(page.getByText('Internal only')).toBeVisible()
   await page.getByRole('button', { name: 'Save note' }).click()
   await expect(page.getByRole('dialog', { name: 'Add a note to this order' })).toBeHidden()
@@ -480,6 +482,26 @@ test('a reply begun in one conversation survives a look into another, or another
   await page.goBack()
   await page.getByRole('button', { name: /\bBo\b/ }).click()
   await expect(composer).toHaveValue('We have your size')
+
+  // Its late answer leaves the conversation that was opened since where it is.
+  let answer = () => {}
+  const isAnswered = new Promise<void>((resolve) => {
+    answer = resolve
+  })
+  await page.route(/ecommerce_messages/, async (route) => {
+    if (route.request().method() === 'POST') await isAnswered
+    await route.continue()
+  })
+  await composer.press('Enter')
+  await page.getByRole('button', { name: /\bCy\b/ }).click()
+  await composer.fill('Your refund is on its way')
+  const response = page.waitForResponse(
+    (one) => one.request().method() === 'POST' && /_messages/.test(one.url()),
+  )
+  answer()
+  await response
+  await expect(page.getByRole('button', { name: /\bBo\b/ })).toContainText('We have your size')
+  await expect(composer).toHaveValue('Your refund is on its way')
 })
 
 test('a review is rejected with a reason', async ({ page }) => {

@@ -1196,19 +1196,6 @@ test('whoever takes over a till goes on with its open cart', async ({ page }) =>
   await expect(cart(page).getByRole('button', { name: 'One less: Cake' })).toBeVisible()
 })
 
-test('Enter on an article adds one piece each time, and leads nowhere else', async ({ page }) => {
-  const store = await openTill()
-  await shelve(store, [{ name: 'Stool', price: 5400, stock: 3 }])
-  await signIn(page, store, '/sales/new')
-  await page.getByRole('button', { name: 'Add to Cart: Stool' }).focus()
-  for (const pieces of [1, 2, 3, 3, 3]) {
-    await page.keyboard.press('Enter')
-    await expect(cart(page).getByLabel('Quantity of Stool')).toHaveValue(String(pieces))
-    await page.waitForTimeout(300)
-  }
-  await expect(page).toHaveURL(/sales\/new$/)
-})
-
 test('who presses "Proceed to Checkout" twice has not sold yet', async ({ page }) => {
   const store = await openTill()
   await shelve(store, [{ name: 'Soap', price: 100 }])

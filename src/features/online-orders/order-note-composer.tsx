@@ -8,6 +8,7 @@ import { type OnlineOrder, orderQuery } from '@/services/online-orders/online-or
 import { type OrderNoteInput, resolvedPresetQuery } from '@/services/online-orders/order-notes-service'
 import { getOrderStatusLabel, isSent, isUnpaid } from '@/services/online-orders/order-statuses'
 import { CheckboxField, TextareaField } from '@/shared/forms/fields'
+import { keepEnter } from '@/shared/forms/keep-enter'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
 import { Checkbox } from '@/ui/checkbox'
@@ -158,19 +159,22 @@ export function OrderNoteComposer({
         rows={5}
         placeholder="e.g. We are checking the frame and packing it carefully — it will be on its way shortly."
       />
-      <CheckboxField
-        form={form}
-        name="isCustomerVisible"
-        label="Show this to the customer"
-        hint="Unchecked, it stays an internal note — visible to your team only, never sent and never shown on their order."
-      />
-      <Checkbox
-        label="Also send it as a message"
-        hint="Starts (or continues) the conversation for this order, and mails it. The customer answers to your store's email address."
-        disabled={!isCustomerVisible}
-        checked={isCustomerVisible && sendMessage}
-        onCheckedChange={(checked) => form.setValue('sendMessage', checked, { shouldDirty: true })}
-      />
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: Enter on a box would send the note, which was just being made internal. */}
+      <div className="contents" onKeyDown={keepEnter}>
+        <CheckboxField
+          form={form}
+          name="isCustomerVisible"
+          label="Show this to the customer"
+          hint="Unchecked, it stays an internal note — visible to your team only, never sent and never shown on their order."
+        />
+        <Checkbox
+          label="Also send it as a message"
+          hint="Starts (or continues) the conversation for this order, and mails it. The customer answers to your store's email address."
+          disabled={!isCustomerVisible}
+          checked={isCustomerVisible && sendMessage}
+          onCheckedChange={(checked) => form.setValue('sendMessage', checked, { shouldDirty: true })}
+        />
+      </div>
       <Notice>{isCustomerVisible ? effect : 'Internal only — the customer will not see this.'}</Notice>
     </DraftDialog>
   )

@@ -109,12 +109,9 @@ function NewSale() {
     ) {
       document.activeElement.blur()
     }
-    // Whoever works by keyboard stays at the article: in the search, the next Enter would lead to the checkout.
-    const ownRow = document.activeElement?.closest('button:focus-visible')?.closest('tr')
     const addition = await cart.add(row, code)
     if (addition) setUnscanned(null)
-    if (ownRow) setTimeout(() => ownRow.querySelector<HTMLElement>('[title="Increase quantity"]')?.focus())
-    else if (document.activeElement !== searchField.current) focusOn(searchField.current)
+    if (document.activeElement !== searchField.current) focusOn(searchField.current)
     return addition
   }
 

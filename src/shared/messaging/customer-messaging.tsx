@@ -269,7 +269,7 @@ export function CustomerMessaging() {
                         onTyping={presence.setTyping}
                         onSent={() => {
                           // The next one is about the order that was named last, perhaps by a colleague.
-                          setOpen({ ...open, orderId: null })
+                          setOpen((now) => (now?.id === thread.id ? { ...now, orderId: null } : now))
                           return refreshThread(thread.id)
                         }}
                       />
