@@ -494,6 +494,9 @@ test('a reply begun in one conversation survives a look into another, or another
   })
   await composer.press('Enter')
   await page.getByRole('button', { name: /\bCy\b/ }).click()
+  await page.getByRole('button', { name: /\bBo\b/ }).click()
+  await expect(composer).toHaveValue('')
+  await page.getByRole('button', { name: /\bCy\b/ }).click()
   await composer.fill('Your refund is on its way')
   const response = page.waitForResponse(
     (one) => one.request().method() === 'POST' && /_messages/.test(one.url()),

@@ -47,11 +47,20 @@ const threadFilters = (status: string, priority: string): ThreadFilters => ({
   priority: priority === 'all' ? undefined : priority,
 })
 
+/** A reply that was begun. Its order may be a later one than the conversation's first. */
 interface Draft {
   prefill: string
-  /** The order that the conversation was opened for, which may be a later one than its first. */
   orderId?: string | null
+  /** The order that "Message customer" was last pressed for, which the next reply is about. */
+  askedId?: string | null
 }
+
+/** A reply that was begun stays one about its own order. */
+const beginAt = (id: string, { prefill, orderId, askedId }: Draft = { prefill: '' }) => ({
+  id,
+  prefill,
+  orderId: prefill ? orderId : askedId,
+})
 
 export function CustomerMessaging() {
   const mayAnswer = usePermissions().mayDo('answer_customers')
@@ -64,7 +73,7 @@ export function CustomerMessaging() {
   const query = useQuery(inboxQuery(storeId, filters))
   const { data: stats, isPending: loading } = useQuery(inboxStatsQuery(storeId))
 
-  const [open, setOpen] = useState<(Draft & { id: string }) | null>(null)
+  const [open, setOpen] = useState<(Omit<Draft, 'askedId'> & { id: string }) | null>(null)
   const close = () => setOpen(null)
   /** Replies begun and not sent, by thread: a look into another conversation, or another page, must not cost them. */
   const { data: drafts } = useQuery({
@@ -83,10 +92,10 @@ export function CustomerMessaging() {
   useEffect(() => {
     const id = parameters.get('thread')
     if (!id) return
-    // A reply that was begun stays one about its own order.
-    const begun = drafts.get(id)
-    const orderId = begun?.orderId ?? parameters.get('order')
-    setOpen({ id, prefill: begun?.prefill ?? parameters.get('prefill') ?? '', orderId })
+    const askedId = parameters.get('order')
+    if (askedId) drafts.set(id, { prefill: '', ...drafts.get(id), askedId })
+    const begun = beginAt(id, drafts.get(id))
+    setOpen({ ...begun, prefill: begun.prefill || parameters.get('prefill') || '' })
     const rest = new URLSearchParams(parameters)
     for (const name of ['thread', 'order', 'prefill']) rest.delete(name)
     setParameters(rest, { replace: true })
@@ -111,7 +120,7 @@ export function CustomerMessaging() {
   })
 
   function openThread(id: string) {
-    if (id !== open?.id) setOpen({ prefill: '', ...drafts.get(id), id })
+    if (id !== open?.id) setOpen(beginAt(id, drafts.get(id)))
     markRead.mutate(id, { onSuccess: () => presence.sendRead(id) })
   }
 
@@ -261,15 +270,27 @@ export function CustomerMessaging() {
                         threadId={thread.id}
                         prefill={open.prefill}
                         orderId={open.orderId}
-                        onDraft={(text) =>
-                          text
-                            ? drafts.set(thread.id, { prefill: text, orderId: open.orderId })
-                            : drafts.delete(thread.id)
-                        }
+                        onDraft={(text) => {
+                          const askedId = drafts.get(thread.id)?.askedId
+                          const orderId = text ? open.orderId : askedId
+                          drafts.set(thread.id, { prefill: text, orderId, askedId })
+                          if (orderId !== open.orderId)
+                            setOpen((now) => (now?.id === thread.id ? { ...now, orderId } : now))
+                        }}
                         onTyping={presence.setTyping}
-                        onSent={() => {
+                        // Whoever comes back before the answer isn't to send it twice.
+                        onSending={() => drafts.delete(thread.id)}
+                        onUnsent={(draft) => {
+                          if (!drafts.get(thread.id)?.prefill) drafts.set(thread.id, draft)
+                        }}
+                        onSent={(orderId) => {
                           // The next one is about the order that was named last, perhaps by a colleague.
-                          setOpen((now) => (now?.id === thread.id ? { ...now, orderId: null } : now))
+                          const askedId = drafts.get(thread.id)?.askedId
+                          setOpen((now) =>
+                            now?.id === thread.id && now.orderId === orderId
+                              ? { ...now, orderId: askedId }
+                              : now,
+                          )
                           return refreshThread(thread.id)
                         }}
                       />

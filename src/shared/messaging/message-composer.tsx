@@ -8,6 +8,7 @@ import { TextareaField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
+import { useWhileShown } from '@/ui/use-while-shown'
 
 interface MessageComposerProps {
   threadId: string
@@ -17,7 +18,9 @@ interface MessageComposerProps {
   /** Called with what is left unsent. */
   onDraft: (text: string) => void
   onTyping: (isTyping: boolean) => void
-  onSent: () => Promise<void>
+  onSending: () => void
+  onUnsent: (draft: { prefill: string; orderId: string | null | undefined }) => void
+  onSent: (orderId: string | null | undefined) => Promise<void>
 }
 
 const schema = z.object({ text: z.string() })
@@ -28,12 +31,14 @@ export function MessageComposer({
   orderId,
   onDraft,
   onTyping,
+  onSending,
+  onUnsent,
   onSent,
 }: MessageComposerProps) {
   const { store, storeName } = useCurrentStore()
   const retry = useRetryKey()
   const send = useStoreMutation({
-    mutationFn: (storeId, text: string) =>
+    mutationFn: (storeId, { text, orderId }: Pick<MessageComposerProps, 'orderId'> & { text: string }) =>
       messagingService.messages.sendMessage({
         id: retry.keyFor(text),
         thread_id: threadId,
@@ -44,9 +49,9 @@ export function MessageComposer({
         sender_name: storeName || 'Store Support',
         metadata: orderId ? { order_id: orderId } : null,
       }),
-    onSuccess: () => {
+    onSuccess: (_, sent) => {
       retry.renew()
-      return onSent()
+      return onSent(sent.orderId)
     },
     errorToast: { title: 'Error', description: 'Failed to send message. Please try again.' },
   })
@@ -55,14 +60,21 @@ export function MessageComposer({
     defaultValues: { text: prefill },
     onSubmit: async ({ text }): Promise<void> => {
       if (!text.trim()) return
-      await send.mutateAsync(text.trim())
-      // What was typed during the request stays.
-      const typedText = form.getValues('text')
-      const rest = typedText.startsWith(text) ? typedText.slice(text.length) : typedText
-      form.setValue('text', rest)
-      onDraft(rest)
-      onTyping(false)
+      onSending()
+      await send.mutateAsync({ text: text.trim(), orderId }).catch((error: unknown) => {
+        onUnsent({ prefill: text, orderId })
+        throw error
+      })
+      clear(text)
     },
+  })
+  const clear = useWhileShown((sentText: string) => {
+    // What was typed during the request stays.
+    const typedText = form.getValues('text')
+    const rest = typedText.startsWith(sentText) ? typedText.slice(sentText.length) : typedText
+    form.setValue('text', rest)
+    if (rest) onDraft(rest)
+    onTyping(false)
   })
   return (
     <Form
