@@ -278,14 +278,18 @@ export function CustomerMessaging() {
                             setOpen((now) => (now?.id === thread.id ? { ...now, orderId } : now))
                         }}
                         onTyping={presence.setTyping}
-                        // Whoever comes back before the answer isn't to send it twice.
-                        onSending={() => drafts.delete(thread.id)}
-                        onUnsent={(draft) => {
-                          if (!drafts.get(thread.id)?.prefill) drafts.set(thread.id, draft)
+                        onUnsent={(text, orderId) => {
+                          const later = drafts.get(thread.id)
+                          const prefill = [text, later?.prefill].filter(Boolean).join('\n')
+                          const draft = { prefill, orderId, askedId: later?.askedId }
+                          drafts.set(thread.id, draft)
+                          setOpen((now) => (now?.id === thread.id ? beginAt(thread.id, draft) : now))
                         }}
                         onSent={(orderId) => {
                           // The next one is about the order that was named last, perhaps by a colleague.
-                          const askedId = drafts.get(thread.id)?.askedId
+                          const later = drafts.get(thread.id)
+                          const askedId = later?.askedId === orderId ? undefined : later?.askedId
+                          if (later) drafts.set(thread.id, { ...later, askedId })
                           setOpen((now) =>
                             now?.id === thread.id && now.orderId === orderId
                               ? { ...now, orderId: askedId }

@@ -18,8 +18,8 @@ interface MessageComposerProps {
   /** Called with what is left unsent. */
   onDraft: (text: string) => void
   onTyping: (isTyping: boolean) => void
-  onSending: () => void
-  onUnsent: (draft: { prefill: string; orderId: string | null | undefined }) => void
+  /** Not sent after all, and the conversation was left meanwhile. */
+  onUnsent: (text: string, orderId: string | null | undefined) => void
   onSent: (orderId: string | null | undefined) => Promise<void>
 }
 
@@ -31,7 +31,6 @@ export function MessageComposer({
   orderId,
   onDraft,
   onTyping,
-  onSending,
   onUnsent,
   onSent,
 }: MessageComposerProps) {
@@ -60,21 +59,21 @@ export function MessageComposer({
     defaultValues: { text: prefill },
     onSubmit: async ({ text }): Promise<void> => {
       if (!text.trim()) return
-      onSending()
+      // Whoever comes back before the answer isn't to send it twice.
+      form.setValue('text', '')
+      onDraft('')
+      onTyping(false)
       await send.mutateAsync({ text: text.trim(), orderId }).catch((error: unknown) => {
-        onUnsent({ prefill: text, orderId })
+        if (!putBack(text)) onUnsent(text, orderId)
         throw error
       })
-      clear(text)
     },
   })
-  const clear = useWhileShown((sentText: string) => {
-    // What was typed during the request stays.
-    const typedText = form.getValues('text')
-    const rest = typedText.startsWith(sentText) ? typedText.slice(sentText.length) : typedText
-    form.setValue('text', rest)
-    if (rest) onDraft(rest)
-    onTyping(false)
+  const putBack = useWhileShown((text: string) => {
+    const all = [text, form.getValues('text')].filter(Boolean).join('\n')
+    form.setValue('text', all)
+    onDraft(all)
+    return true
   })
   return (
     <Form
