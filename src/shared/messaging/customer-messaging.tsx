@@ -270,9 +270,9 @@ export function CustomerMessaging() {
                         threadId={thread.id}
                         prefill={open.prefill}
                         orderId={open.orderId}
-                        onDraft={(text) => {
+                        onDraft={(text, about) => {
                           const askedId = drafts.get(thread.id)?.askedId
-                          const orderId = text ? open.orderId : askedId
+                          const orderId = text ? about : askedId
                           drafts.set(thread.id, { prefill: text, orderId, askedId })
                           if (orderId !== open.orderId)
                             setOpen((now) => (now?.id === thread.id ? { ...now, orderId } : now))

@@ -1,4 +1,5 @@
 import { Send } from 'lucide-react'
+import { useEffect } from 'react'
 import * as z from 'zod'
 import { useRetryKey } from '@/foundation/runtime/use-retry-key'
 import { useCurrentStore } from '@/foundation/store/use-store'
@@ -8,7 +9,6 @@ import { TextareaField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
-import { useWhileShown } from '@/ui/use-while-shown'
 
 interface MessageComposerProps {
   threadId: string
@@ -16,12 +16,15 @@ interface MessageComposerProps {
   /** The order that the mail names and links to, in place of the conversation's first. */
   orderId: string | null | undefined
   /** Called with what is left unsent. */
-  onDraft: (text: string) => void
+  onDraft: (text: string, orderId: string | null | undefined) => void
   onTyping: (isTyping: boolean) => void
-  /** Not sent after all, and the conversation was left meanwhile. */
+  /** Not sent after all, and the conversation isn't shown any more. */
   onUnsent: (text: string, orderId: string | null | undefined) => void
   onSent: (orderId: string | null | undefined) => Promise<void>
 }
+
+/** Puts a reply that failed back into the box that shows its conversation now, by thread. */
+const boxes = new Map<string, (text: string, orderId: string | null | undefined) => void>()
 
 const schema = z.object({ text: z.string() })
 
@@ -61,19 +64,24 @@ export function MessageComposer({
       if (!text.trim()) return
       // Whoever comes back before the answer isn't to send it twice.
       form.setValue('text', '')
-      onDraft('')
+      onDraft('', orderId)
       onTyping(false)
       await send.mutateAsync({ text: text.trim(), orderId }).catch((error: unknown) => {
-        if (!putBack(text)) onUnsent(text, orderId)
+        const putBack = boxes.get(threadId) ?? onUnsent
+        putBack(text, orderId)
         throw error
       })
     },
   })
-  const putBack = useWhileShown((text: string) => {
-    const all = [text, form.getValues('text')].filter(Boolean).join('\n')
-    form.setValue('text', all)
-    onDraft(all)
-    return true
+  useEffect(() => {
+    boxes.set(threadId, (text, orderId) => {
+      const all = [text, form.getValues('text')].filter(Boolean).join('\n')
+      form.setValue('text', all)
+      onDraft(all, orderId)
+    })
+    return () => {
+      boxes.delete(threadId)
+    }
   })
   return (
     <Form
@@ -93,7 +101,7 @@ export function MessageComposer({
         onValueChange={(text) => {
           // The lost message may have shown up in the thread, and the same words be typed as another one.
           retry.renew()
-          onDraft(text)
+          onDraft(text, orderId)
           onTyping(text !== '')
         }}
         onKeyDown={(event) => {
