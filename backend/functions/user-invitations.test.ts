@@ -98,6 +98,16 @@ test('an invited person who gives no name keeps the one that the manager typed, 
   expect(data).toEqual({ name: 'Brian Otieno', avatar })
 })
 
+test('nobody joins under the name of a colleague', async () => {
+  const join = (name: string) =>
+    call(backend.client(), { action: 'accept', token: lastToken(), name, password: PASSWORD })
+  await invite('first@mail.example')
+  expect(await join('Wanjiku Njoroge')).toMatchObject({ success: true })
+  await invite('second@mail.example')
+  expect(await join(' wanjiku  njoroge')).toMatchObject({ message: 'name_taken' })
+  expect(await join('Wanjiku Njoroge-Mwangi')).toMatchObject({ success: true })
+})
+
 test('who has an account joins signed in to it, and only with the address invited', async () => {
   await createAccount(backend, { email: 'known@mail.example', password: PASSWORD })
   await createAccount(backend, { email: 'other@mail.example', password: PASSWORD })

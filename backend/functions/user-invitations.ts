@@ -124,7 +124,8 @@ async function accept({ backend, body, caller, sender }: EdgeCall) {
   const isConfirmed = Boolean(account?.confirmed_at)
   if (isConfirmed && !caller.userId) throw refuse('account_exists_sign_in')
   const passwordHash = isConfirmed ? null : await hashPassword(requireStrongPassword(body.password))
-  const metadata = { name: (typeof body.name === 'string' && body.name.trim()) || invitation.name || '' }
+  const chosenName = typeof body.name === 'string' ? body.name.trim() : ''
+  const metadata = { name: chosenName || invitation.name || '' }
 
   await database.transaction(async (inside) => {
     const free = await inside.query(
@@ -150,6 +151,12 @@ async function accept({ backend, body, caller, sender }: EdgeCall) {
         invitation.avatar,
       ])
     await inside.query('select auth.join_store($1, $2)', [id, link])
+    // Sales and refunds keep the name of whoever made them.
+    const [{ taken } = {}] =
+      account || !chosenName
+        ? []
+        : await inside.query<{ taken: boolean }>('select app.has_namesake($1, $2) as taken', [id, chosenName])
+    if (taken) throw refuse('name_taken')
   })
   return { success: true, store_id: invitation.store_id }
 }

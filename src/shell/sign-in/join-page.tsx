@@ -31,6 +31,10 @@ const REFUSALS: [marker: string, text: string][] = [
   ['already_accepted', 'This invitation has already been used.'],
   ['revoked', 'This invitation was withdrawn. Ask your manager to send a new one.'],
   ['expired', 'This invitation has expired. Ask your manager to send a new one.'],
+  [
+    'name_taken',
+    'Somebody at this store already has this name. Add something to yours, so that sales and refunds tell you apart.',
+  ],
   ['already_in_progress', 'This invitation is already being accepted. Wait a moment and try again.'],
 ]
 
