@@ -56,6 +56,9 @@ function CartLine({ line, isLatest, onUpdateQuantity, ...stepper }: CartLineProp
             )}
             <UnscannedUnits line={line} />
             {line.refused && <p className="text-danger-ink">{`${line.refused}, ${line.stock} in stock`}</p>}
+            {line.lowered && (
+              <p className="text-danger-ink">{`${line.quantity} in all, ${line.lowered} before`}</p>
+            )}
           </div>
           <div className="mt-0.5 text-center">
             <QuantityStepper

@@ -108,6 +108,7 @@ export function addToCart(cart: CartItem[], row: TillProduct, unitCode?: string)
     ...line,
     quantity: codes.length && unscannedUnits(line) ? line.quantity : line.quantity + 1,
     refused: undefined,
+    lowered: undefined,
     ...(scannedBarcodes.length && { scannedBarcodes }),
   }
   return { cart: cart.map((one) => (one === line ? increasedLine : one)) }
@@ -135,7 +136,8 @@ export function setQuantity(
       if (line.variant_id !== variantId) return line
       // A unit that was taken out again can be scanned again, or another in its place.
       const scannedBarcodes = line.scannedBarcodes?.slice(0, quantity)
-      return { ...line, quantity, refused: undefined, ...(scannedBarcodes && { scannedBarcodes }) }
+      const lowered = quantity < line.quantity - 1 ? line.quantity : undefined
+      return { ...line, quantity, refused: undefined, lowered, ...(scannedBarcodes && { scannedBarcodes }) }
     }),
   }
 }

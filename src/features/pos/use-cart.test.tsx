@@ -93,3 +93,18 @@ test('a line says which quantity was refused until another one is accepted', asy
   await type(9)
   expect(cart?.cart[0]).toMatchObject({ quantity: 9, refused: undefined })
 })
+
+test('a line says how many there were when fewer are typed, until it changes again', async () => {
+  const steps = [
+    [9, undefined],
+    [3, 9],
+    [2, undefined],
+  ] as const
+  await open('before')
+  await act(async () => cart?.clear())
+  await act(async () => void (await cart?.add(mug)))
+  for (const [quantity, lowered] of steps) {
+    await act(async () => cart?.setQuantity('mug', quantity))
+    expect(cart?.cart).toMatchObject([{ quantity, lowered }])
+  }
+})
