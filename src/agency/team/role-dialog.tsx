@@ -56,8 +56,8 @@ export function RoleDialog({ member, onClose }: { member: AgencyMember; onClose:
       variant: 'success',
     }),
     errorToast: explainedAs('Could not update this member'),
+    onClose,
     onSuccess: () => {
-      onClose()
       // Whoever steps down without the Team section can't load the list again, and would still be shown as an owner.
       if (queryClient.getQueryState(queryKey)?.status === 'error') void queryClient.resetQueries({ queryKey })
     },

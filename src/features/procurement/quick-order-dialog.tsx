@@ -21,6 +21,7 @@ import { useMoneyIn } from '@/shared/wholesale/use-money-in'
 import { Button } from '@/ui/button'
 import { IconButton } from '@/ui/icon-button'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { useWhileShown } from '@/ui/use-while-shown'
 
 const BLANK_ITEM = { variant_id: '', quantity: 1 }
 
@@ -107,11 +108,11 @@ export function QuickOrderDialog({
             : 'Placed on your account terms.',
       },
     errorToast: failureToast('Could not place order'),
-    onSuccess: (placed) => {
+    onSuccess: useWhileShown((placed: unknown) => {
       if (!placed) return
       onClose()
       onPlaced()
-    },
+    }),
   })
   const form = useZodForm({
     schema,

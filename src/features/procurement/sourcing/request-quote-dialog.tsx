@@ -26,7 +26,7 @@ export function RequestQuoteDialog({
     invalidates: [WHOLESALE_KEY],
     successToast: { title: 'Request sent', description: 'The supplier will respond with a quote.' },
     errorToast: failureToast('Could not send request'),
-    onSuccess: () => {
+    onClose: () => {
       onClose()
       onSubmitted()
     },

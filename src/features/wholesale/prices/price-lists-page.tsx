@@ -28,6 +28,7 @@ import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
 import { EmptyState } from '@/ui/empty-state'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
+import { useWhileShown } from '@/ui/use-while-shown'
 import { PriceListItemModal } from './price-list-item-modal'
 
 const nameOf = (list: B2BPriceList) => (
@@ -133,10 +134,10 @@ function NewListDialog({
     invalidates: [WHOLESALE_KEY],
     successToast: 'Price list created',
     errorToast: failureToast('Create failed'),
-    onSuccess: (list) => {
+    onSuccess: useWhileShown((list: B2BPriceList) => {
       onClose()
       onCreated(list)
-    },
+    }),
   })
   const form = useZodForm({
     schema: z.object({ name: requiredText('Name the list') }),
