@@ -169,6 +169,11 @@ describe('a session', () => {
   test('a new password ends the other sessions and the old password', async () => {
     const { email } = await person()
     const [here, there] = [await signIn(email), await signIn(email)]
+    // Whoever finds a browser signed in doesn't know the present password.
+    await backend.database.query(`update auth.sessions set created_at = created_at - interval '1 hour'`)
+    const found = await here.client.auth.updateUser({ password: 'of a passer-by' })
+    expect(found.error?.code).toBe('reauthentication_needed')
+    expect((await signIn(email)).error).toBeNull()
     const { data, error } = await here.client.auth.updateUser({
       password: 'another password',
       data: { full_name: 'Ada L' },

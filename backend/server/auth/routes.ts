@@ -1,6 +1,7 @@
 import { type Context, Hono } from 'hono'
 import type { Backend } from '../backend.ts'
 import { callerOf, SessionEnded, Unauthorized } from '../caller.ts'
+import type { Queries } from '../database/database.ts'
 import { HttpError } from '../edge-function.ts'
 import { httpErrorOf } from '../http-error-of.ts'
 import { asText, type Fields, isRecord, readJsonBody } from '../json.ts'
@@ -60,6 +61,16 @@ const signIn = (backend: Backend, context: Context, session: OpenSession) => {
   return context.json(session)
 }
 
+/** A session that was left open must not be enough to lock its owner out: the present password has just been typed. */
+async function requireRecentPassword(inside: Queries, accountId: string): Promise<void> {
+  const proof = await inside.query(
+    `select from auth.sessions where user_id = $1 and method = 'password' and created_at > now() - interval '2 minutes'`,
+    [accountId],
+  )
+  if (!proof.length)
+    throw new HttpError('reauthentication_needed', 'Sign in with the present password first', 403)
+}
+
 /** A new password ends the account's other sessions, and after a recovery this one too. */
 async function updateAccount(
   { database }: Backend,
@@ -77,6 +88,7 @@ async function updateAccount(
     )
     if (!session) throw new SessionEnded()
     if (passwordHash) {
+      if (session.method === 'password') await requireRecentPassword(inside, account.id)
       if (session.method === 'recovery') await confirmAddress(inside, account.id, passwordHash)
       await endSessions(inside, account.id, sessionId, session.method === 'recovery' ? 'global' : 'others')
       await inside.query(`delete from auth.codes where purpose = 'recovery' and subject = $1`, [
