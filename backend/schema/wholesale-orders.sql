@@ -832,6 +832,7 @@ declare
   lines jsonb;
   earlier jsonb;
   shipment uuid;
+  shipped_worth numeric;
 begin
   perform app.lock_buyer((select buyer_account_id from b2b_purchase_orders where id = p_purchase_order_id));
   select * into po from b2b_purchase_orders where id = p_purchase_order_id;
@@ -847,12 +848,18 @@ begin
   if po.status not in ('confirmed', 'partially_fulfilled') then raise exception 'Only a confirmed order can be shipped.'; end if;
   invoice := app.invoice_of(po.id);
   if invoice.status = 'void' then raise exception 'The invoice of this order is void.'; end if;
-  if po.requires_payment and invoice.status <> 'paid' then
+  if po.requires_payment and invoice.amount_paid = 0 then
     raise exception 'This order is paid up front. Record the payment of % first.', invoice.invoice_number;
   end if;
   insert into b2b_fulfillments (store_id, purchase_order_id, line_items, tracking_number, idempotency_key)
   values (po.store_id, po.id, lines, p_tracking_number, p_idempotency_key) returning id into shipment;
   if exists (select from app.left_to_ship(array[po.id]) where units < 0) then raise exception 'That is more than is left to ship.'; end if;
+  -- What was given back for missing goods doesn't hold up the others, nor does a cent by which a line was rounded.
+  shipped_worth := (app.shipped_part(po)).total;
+  if po.requires_payment and invoice.amount_paid < shipped_worth - 0.01 * jsonb_array_length(po.line_items) then
+    raise exception 'This order is paid up front, and only % of it is paid. With these goods, % would have shipped. Ship less, or record the rest of the payment of % first.',
+      app.money_text(po.store_id, invoice.amount_paid), app.money_text(po.store_id, shipped_worth), invoice.invoice_number;
+  end if;
 
   perform app.take_sold(po.store_id, lines);
   update b2b_fulfillments f set unit_ids = array(

@@ -42,7 +42,13 @@ test.each([
       refusal: 'Quantity not changed, as it was no number of pieces. To add a product, type into the search',
     },
   ],
-  [1.5, mug(), { refusal: 'Not changed: Mug is sold in whole units. Price what you weigh per 10 or 100 g' }],
+  [
+    1.5,
+    mug(),
+    {
+      refusal: 'Not changed: Mug is sold in whole units. Price what you weigh or cut by 100 g or half a yard',
+    },
+  ],
 ])('setting a quantity of %f', (quantity, row, expected) => {
   expect(setQuantity([mug()], 'mug', quantity, row)).toEqual(expected)
 })

@@ -127,7 +127,7 @@ export function setQuantity(
     }
   if (!Number.isInteger(quantity))
     return {
-      refusal: `Not changed: ${row?.name ?? 'it'} is sold in whole units. Price what you weigh per 10 or 100 g`,
+      refusal: `Not changed: ${row?.name ?? 'it'} is sold in whole units. Price what you weigh or cut by 100 g or half a yard`,
     }
   if (quantity <= 0) return { cart: cart.filter(({ variant_id }) => variant_id !== variantId) }
   if (row && quantity > row.stock) return noMoreThan(row, row.stock)

@@ -86,7 +86,7 @@ export async function listWholesalePurchaseOrders(storeId: string) {
   const rows = backendClient
     .from('b2b_purchase_orders')
     .select(
-      `*, b2b_approvals(status), b2b_invoices(status, payment_claimed_at),
+      `*, b2b_approvals(status), b2b_invoices(status, payment_claimed_at, amount_paid),
        b2b_buyer_accounts(on_hold, customers(name, email, address, phone)), b2b_fulfillments(id)`,
     )
     .match(inStore(storeId))
@@ -115,6 +115,7 @@ export async function listWholesalePurchaseOrders(storeId: string) {
         ...order,
         line_items: order.line_items.map((line) => ({ ...line, shipped: shipped.get(line.variant_id) ?? 0 })),
         awaits_payment: order.requires_payment && !invoices.some(({ status }) => status === 'paid'),
+        amount_paid: invoices.reduce((sum, invoice) => sum + invoice.amount_paid, 0),
         /** Somebody on the buyer's side has to approve it first. */
         awaits_approval: approvals.some(({ status }) => status === 'pending'),
         /** The seller hasn't recorded that money yet. */

@@ -772,6 +772,24 @@ test('a pay-now order has its one invoice from the start, and only the supplier 
   expect(backend.mails.filter(({ subject }) => subject.includes('reports paying'))).toEqual([])
 })
 
+test('what is paid of a prepaid order ships, also after a refund for missing goods, and nothing beyond it', async () => {
+  await buyers.updateBuyerAccount(seller.id, { id: account, checkout_policy: 'pay_now' })
+  const { purchase_order_id: orderId } = await order(cups(100))
+  await orders.confirmWholesalePurchaseOrder(seller.id, orderId)
+  const [invoice] = await orders.listWholesaleInvoices(seller.id)
+  const invoiceId = invoice?.id ?? ''
+  await orders.recordWholesaleInvoicePayment(seller.id, { invoiceId, amount: 255, reference: 'in' })
+  await orders.recordWholesaleInvoiceRefund(seller.id, { invoiceId, amount: 51, reference: 'out' })
+  const ship = (quantity: number) =>
+    orders.recordWholesaleFulfilment(seller.id, { orderId, lines: cups(quantity), key: `${quantity}` })
+  await expect(ship(90)).rejects.toThrow(/only .*204.* of it is paid/)
+  await ship(80)
+  await orders.voidWholesaleInvoice(seller.id, { id: invoiceId, order: { status: 'partially_fulfilled' } })
+  const left = await orders.listWholesaleInvoices(seller.id)
+  expect(left.filter(({ status }) => status !== 'void')).toMatchObject([{ amount: 204, status: 'paid' }])
+  expect((await standing()).credit).toBe(0)
+})
+
 test('a reported payment isn’t forgotten when its order is cancelled', async () => {
   await buyers.updateBuyerAccount(seller.id, { id: account, checkout_policy: 'pay_now' })
   const { purchase_order_id: orderId } = await order()

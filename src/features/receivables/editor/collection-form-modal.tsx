@@ -90,6 +90,10 @@ export function CollectionFormModal({ collection, onClose }: Props) {
         name="description"
         label={isInvoice ? 'Description (optional)' : 'Description'}
         placeholder={isInvoice ? 'e.g. Custom order for the spring fair' : 'Enter description'}
+        hint={
+          isInvoice &&
+          'For your own list. What the customer should read, such as the address of a job, goes into a custom row at 0.'
+        }
       />
       <TypePicker form={form} />
       <div className="grid gap-4 sm:grid-cols-3">

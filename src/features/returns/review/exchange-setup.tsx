@@ -73,7 +73,7 @@ export function ExchangeSetup({
         the same price counts as what was paid for it. Exchanges must be an even swap — for a different value,
         offer store credit or a refund instead.
         {!isOnline &&
-          ' The till’s offers don’t count here: while one runs, refund the return and sell the new goods at the till.'}
+          ' The till’s offers don’t count here: if one runs for other goods that the customer takes, refund the return and sell those at the till.'}
       </p>
       {lines.map((line) => (
         <div key={line.variant_id} className="flex items-center gap-2 max-sm:flex-wrap">

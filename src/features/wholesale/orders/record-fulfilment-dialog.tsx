@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import * as z from 'zod'
+import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
 import { plural } from '@/foundation/text/plural'
@@ -52,6 +53,7 @@ interface RecordFulfilmentDialogProps {
 export function RecordFulfilmentDialog({ order, alreadyShipped, onClose }: RecordFulfilmentDialogProps) {
   // One key for the whole dialog, so that a retry doesn't ship twice.
   const [key] = useState(() => `ful-${order.id}-${Date.now()}`)
+  const { formatPrice } = useCurrency()
   const lines = order.line_items.map((line, index) => {
     const shipped = alreadyShipped.get(line.variant_id) ?? 0
     return { ...line, index, label: lineLabel(line), shipped, left: Math.max(0, line.quantity - shipped) }
@@ -95,7 +97,9 @@ export function RecordFulfilmentDialog({ order, alreadyShipped, onClose }: Recor
     >
       {order.awaits_payment && (
         <Notice tone="warning">
-          This order is paid up front, and its payment isn’t recorded yet. Ship nothing before it is.
+          {order.amount_paid > 0
+            ? `This order is paid up front, and only ${formatPrice(order.amount_paid)} of it is paid. Ship goods for no more than that.`
+            : 'This order is paid up front, and its payment isn’t recorded yet. Ship nothing before it is.'}
         </Notice>
       )}
       {order.buyer_on_hold && !order.requires_payment && (

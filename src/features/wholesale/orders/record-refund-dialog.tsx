@@ -18,6 +18,14 @@ import { SaveError } from '../save-error'
 
 const NOT_POSITIVE = 'Enter a positive amount.'
 
+/** What closes the invoice again, which is open for what was given back. */
+function nextStep({ order, amount_paid }: B2BInvoice, amount: number): string {
+  if (amount >= amount_paid) return 'Void it if the goods won’t be delivered, or have come back.'
+  if (order?.status === 'fulfilled')
+    return 'If goods have come back, refund the rest too, and void it. If not, “Record payment” says how to close it.'
+  return 'Ship what is still paid for, then void it: that cancels the rest.'
+}
+
 interface RecordRefundDialogProps {
   invoice: B2BInvoice
   receipts: Awaited<ReturnType<typeof getInvoiceReceipts>>
@@ -37,10 +45,7 @@ export function RecordRefundDialog({ invoice, receipts, due, onClose }: RecordRe
     invalidates: [WHOLESALE_KEY],
     successToast: (_, { amount }) => ({
       title: `Refund of ${formatPrice(amount)} recorded`,
-      description:
-        isShipped && amount < invoice.amount_paid
-          ? `${invoice.invoice_number} is open again. If goods have come back, refund the rest too, and void it.`
-          : `${invoice.invoice_number} is open again. Void it if the goods won’t be delivered, or have come back.`,
+      description: `${invoice.invoice_number} is open again. ${nextStep(invoice, amount)}`,
     }),
     errorToast: false,
     onClose,
@@ -64,7 +69,7 @@ export function RecordRefundDialog({ invoice, receipts, due, onClose }: RecordRe
       title={`Record refund — ${invoice.invoice_number}`}
       description={`Enter what you have paid back to the buyer yourself, or what the bank has taken back. ${
         isShipped
-          ? 'If only some goods have come back, refund everything, void the invoice, and bill what the buyer keeps with a new quote. If that would pass their credit limit, set their terms to “Prepaid” before you accept it, or if some of the invoice was still unpaid, have the limit raised.'
+          ? 'If only some goods have come back, refund everything, void the invoice, and bill what the buyer keeps with a new quote. If that would pass their credit limit, set their terms to “Prepaid” before you accept it, or if some of the invoice was still unpaid, have the limit raised. If the buyer keeps everything, press “Record payment” afterwards: it says how to close the invoice, which puts the buyer on hold if it stays open.'
           : `${due < invoice.amount_paid ? `${formatPrice(due)} was paid for goods that haven’t shipped. ` : ''}The invoice stays open for that amount until you void it.`
       }`}
       submitLabel="Record refund"
