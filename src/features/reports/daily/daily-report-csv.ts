@@ -1,5 +1,6 @@
 import { toCsv } from '@/foundation/files/csv'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
+import { roundToCents } from '@/foundation/money/money'
 import { serverNow } from '@/foundation/runtime/server-clock'
 import { csvFile, quotedLine } from '@/shared/reports/report-files'
 import { toSectionedCsv } from '../export/sectioned-csv'
@@ -55,7 +56,7 @@ export function buildDailyReportCsv(daily: DailyReport): File {
       'Metric,Value',
       `Total Revenue,${sales.totalRevenue}`,
       `Total Transactions,${sales.totalTransactions}`,
-      `Average Order Value,${sales.averageOrderValue}`,
+      `Average Order Value,${roundToCents(sales.averageOrderValue)}`,
       `Total Items Sold,${sales.totalItems}`,
       `Revenue Growth,${sales.revenueGrowth}%`,
     ],
