@@ -18,6 +18,11 @@ const GOODS = [
   ['Gloves, box of 100 — L', 'GL-2'],
   ['Backpack 50 L — S', 'BP-1'],
   ['Backpack 50 L — L', 'BP-2'],
+  ["Men's T-Shirt — S", 'TS-1'],
+  ["Men's T-Shirt — M", 'TS-2'],
+  ["Men's T-Shirt — XL", 'TS-3'],
+  ['Leggings maat S doos 10', 'LE-1'],
+  ['Leggings maat L doos 10', 'LE-2'],
 ].map(([label = '', sku = '']) => ({ value: sku, label, keywords: [sku] }))
 
 test.each([
@@ -30,6 +35,9 @@ test.each([
   ['backpack l', 'Backpack 50 L — L'],
   ['gloves l', 'Gloves, box of 100 — L'],
   ['gloves, box of 100 l', 'Gloves, box of 100 — L'],
+  ['t-shirt m', "Men's T-Shirt — M"],
+  ['tshirt xl', "Men's T-Shirt — XL"],
+  ['leggings l doos', 'Leggings maat L doos 10'],
 ])('"%s" and Enter takes %s', (search, label) => {
   expect(findOptions(GOODS, search)[0]?.label).toBe(label)
 })

@@ -30,6 +30,12 @@ function rank(option: Findable, typed: string): number {
   return areIn(`${label} ${plainText(option.label)}`) ? 2.4 : 3
 }
 
+/** The M of "t-shirt m" is a size, and not the one that "Men's T-Shirt — S" begins with. */
+function isOtherSize(label: string, search: string): boolean {
+  const words: readonly string[] = plainText(label).match(/[\p{L}\p{N}]+/gu) ?? []
+  return searchWords(search).some((word) => /^(\dx|x*)[sml]$/.test(word) && !words.includes(word))
+}
+
 /** "Emulsion White — 2.5 L / Matt" is typed with other marks, or without, and its size as "2.5l". */
 const asTyped = (text: string) =>
   writtenTogether(
@@ -46,7 +52,7 @@ export function likeliestFirst<T extends Findable>(found: readonly T[], search: 
       const place = rank(option, typedText)
       // Of equals, a single piece comes before its packs.
       const isLater = Number(isPack(option.label)) - Number(hasNumbersInOrder(option.label, search))
-      return { option, place: place + isLater / 3 }
+      return { option, place: place + isLater / 3 + (isOtherSize(option.label, search) ? 4 : 0) }
     })
     .sort((a, b) => a.place - b.place)
     .map(({ option }) => option)

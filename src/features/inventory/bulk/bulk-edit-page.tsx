@@ -213,15 +213,16 @@ function BulkEditor({ storeId, items, categories, subcategories }: BulkEditorPro
         </p>
         <p>
           <strong className="font-medium text-ink-soft">When you count stock:</strong> leave out goods that
-          are set aside for online orders, which have left the stock. Count what customers took on an unpaid
-          invoice of Collections as if it were still on the shelf: it leaves the stock once they pay. The
-          books take a lower count for a loss, unless the goods came within the last hour or the product was
-          added today: then it corrects their delivery. They take a higher one for goods found again, or
-          delivered if they are more than were lost. So take unsold bread off the count, and save, before you
-          add new bread. Lost goods that new ones only replace are missing among your costs: debit Inventory
-          Adjustments and credit Owners Capital with their cost, say once a month. Goods that went to another
-          of your stores, deliveries that were corrected later, and what you miscounted on the day of a
-          delivery and put right on another are no loss: enter the reverse.
+          are being packed for online orders. Saving asks about those that were ordered and still stand on the
+          shelf. Count what customers took on an unpaid invoice of Collections as if it were still on the
+          shelf: it leaves the stock once they pay. The books take a lower count for a loss, unless the goods
+          came within the last hour or the product was added today: then it corrects their delivery. They take
+          a higher one for goods found again, or delivered if they are more than were lost. So take unsold
+          bread off the count, and save, before you add new bread. Lost goods that new ones only replace are
+          missing among your costs: debit Inventory Adjustments and credit Owners Capital with their cost, say
+          once a month. Goods that went to another of your stores, deliveries that were corrected later, and
+          what you miscounted on the day of a delivery and put right on another are no loss: enter the
+          reverse.
         </p>
       </div>
       {dialog}

@@ -157,6 +157,20 @@ export const hasDateForSize = ({ role, record, existing, problem }: PlannedRow):
   !problem &&
   (record.variant_name ?? '').split(' / ').some((part) => writtenValue(plain(part)))
 
+/** New sizes of a product that have the name of another one, as "Black" of 30 ml and of 120 ml. */
+export function sizesNamedAlike(rows: readonly PlannedRow[]): string[] {
+  const seen = new Set<string>()
+  const names = rows.flatMap(({ role, record, group, existing, problem }) => {
+    const { name, variant_name } = record
+    if (role !== 'goods' || !group || !variant_name || existing || problem) return []
+    const key = `${group}\n${plain(variant_name)}`
+    const isSeen = seen.has(key)
+    seen.add(key)
+    return isSeen ? `${name ?? ''} ${variant_name}`.trim() : []
+  })
+  return [...new Set(names)]
+}
+
 /** The products whose sizes have different values of a custom field, of which a product has one for all. */
 export function unevenCustomFields(rows: readonly PlannedRow[]): string[] {
   const values = new Map<string, string>()

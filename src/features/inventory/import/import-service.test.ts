@@ -22,6 +22,7 @@ import {
   namesApart,
   productUpdates,
   shownChanges,
+  sizesNamedAlike,
   staysOnSale,
   unevenCustomFields,
 } from './import-plan.ts'
@@ -1211,6 +1212,14 @@ Fuse,,Bakery,9,1,${price},
     expect(previewed.map(isCountedAgain)).toEqual([false, true, false, false, false])
     expect(previewed.map(({ codeOwner }) => codeOwner)).toEqual([null, null, null, 'Shirt Blue', null])
     expect(previewed.map(hasDateForSize)).toEqual([false, false, false, false, true])
+
+    const ink = { ...shirt, 'Product Group': 'ink', 'Product Name': 'Ink', 'Stock Quantity': 1 }
+    const inks = ['Black', 'Red', 'black'].map((colour, at) => ({
+      ...ink,
+      SKU: `I${at}`,
+      'Variant Name': colour,
+    }))
+    expect(sizesNamedAlike((await imported(inks)).previewed)).toEqual(['Ink black'])
 
     const list = await read('SKU,Item,Size,Price\n50063813,Hemd,blau,6')
     expect(list.previewed.map(({ changedFields }) => changedFields)).toEqual([['price']])

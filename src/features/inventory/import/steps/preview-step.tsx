@@ -32,6 +32,7 @@ import {
   type PlannedRow,
   productUpdates,
   shownChanges,
+  sizesNamedAlike,
   staysOnSale,
   unevenCustomFields,
 } from '../import-plan'
@@ -412,6 +413,7 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
   const sizesAsDates = rows.flatMap((row) =>
     hasDateForSize(row) ? `${row.record.name ?? ''} ${row.record.variant_name}`.trim() : [],
   )
+  const namedAlike = sizesNamedAlike(rows)
   const uneven = unevenCustomFields(rows)
   const takenForNew = useMemo(() => conditionsTakenForNew(importing.state), [importing.state])
   const listedRows = { all: rows, changed: conflicts, failing: failingRows, sharing: sharingRows }[shown]
@@ -492,6 +494,11 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
       {apart.length > 0 && (
         <Notice tone="warning" title="Some new products of one name differ in their size">
           {`${firstOf(apart)}. Each becomes a product of its own. To make them one, go back and choose the column with their name for Product Group too.`}
+        </Notice>
+      )}
+      {namedAlike.length > 0 && (
+        <Notice tone="warning" title="Some sizes of one product have the same name">
+          {`${firstOf(namedAlike)}. Nobody could tell them apart in the shop. If two columns do, such as the colour and the content, join them in the file, as “Black 30 ml”, and choose that column for Variant Name.`}
         </Notice>
       )}
       {joined.length > 0 && (
