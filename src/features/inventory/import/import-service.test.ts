@@ -431,34 +431,6 @@ describe('rows that continue a product', () => {
     ])
   })
 
-  test('keep pictures of their own only where they differ, and follow that of their product otherwise', async () => {
-    const load = async (tee: string) => {
-      const rows = [
-        { SKU: 'TEE-S', 'Product Name': 'Tee', Variant: 'S', 'Product Group': 'tee', 'Image URL': tee },
-        { SKU: 'TEE-M', 'Product Name': 'Tee', Variant: 'M', 'Product Group': 'tee', 'Image URL': tee },
-        ...['red', 'blue'].map((colour) => ({
-          SKU: `CAP-${colour}`,
-          'Product Name': 'Cap',
-          Variant: colour,
-          'Product Group': 'cap',
-          'Image URL': `https://x.test/${colour}.jpg`,
-        })),
-      ]
-      expect(await service.runImport({ ...(await imported(rows)), actions: overwrite })).toMatchObject({
-        failures: [],
-      })
-      const shown = await backend.database.query<{ sku: string; image: string; own: string | null }>(
-        `select v.sku, p.image, v.image as own from product_variants v join products p on p.id = v.product_id
-         where v.store_id = $1 order by v.created_at`,
-        [shop.id],
-      )
-      return shown.map(({ sku, image, own }) => `${sku} ${image.slice(15)} ${own?.slice(15) ?? ''}`.trim())
-    }
-    const caps = ['CAP-red red.jpg red.jpg', 'CAP-blue red.jpg blue.jpg']
-    expect(await load('https://x.test/old.jpg')).toEqual(['TEE-S old.jpg', 'TEE-M old.jpg', ...caps])
-    expect(await load('https://x.test/new.jpg')).toEqual(['TEE-S new.jpg', 'TEE-M new.jpg', ...caps])
-  })
-
   test('take the rest from the row that they name as their parent, which is no goods itself', async () => {
     const run = await read(
       [

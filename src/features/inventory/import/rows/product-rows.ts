@@ -44,17 +44,6 @@ function withoutLostPicture(row: JoinedRow): JoinedRow {
   return { ...row, given: new Set([...row.given].filter((target) => target !== 'image')) }
 }
 
-/** The pictures of products whose rows all show the same one: their sizes need none of their own. */
-function picturesOfGroups(rows: readonly JoinedRow[]): ReadonlyMap<string, string> {
-  const pictures = new Map<string, string>()
-  for (const row of rows) {
-    const [group, { image }] = [groupOf(row), row.record]
-    if (!group || !image || row.role !== 'goods') continue
-    pictures.set(group, (pictures.get(group) ?? image) === image ? image : '')
-  }
-  return pictures
-}
-
 /** The names of products whose rows have those of their sizes: "Polo - S" and "Polo - M". */
 function namesOfGroups(rows: readonly JoinedRow[]): ReadonlyMap<string, string | undefined> {
   const sizes = new Map<string, { name: string; size?: string }[]>()
@@ -103,11 +92,6 @@ export function joinProductRows(rows: readonly ImportRow[]): JoinedRow[] {
     }
     return { ...row, record, role: isPicture(row) ? 'picture' : 'goods' }
   })
-  const pictures = picturesOfGroups(joinedRows)
-  for (const row of joinedRows) {
-    const picture = row.role === 'goods' && !row.record.product_image && pictures.get(groupOf(row))
-    if (picture) row.record = { ...row.record, product_image: picture }
-  }
   const names = namesOfGroups(joinedRows)
   const listedNames = new Map<string, string>()
   const groupsOfNames = new Set<string>()

@@ -221,7 +221,6 @@ export function differs(
     case 'image': {
       // In an export, variants without an image of their own have their product's.
       const ownImage = leads ? '' : details.variantImages.get(existing.variant_id)
-      if (!leads && !ownImage && record.image === record.product_image) return false
       const image = (leads && record.product_image) || record.image
       return image !== (existing.image ?? '') && image !== ownImage
     }

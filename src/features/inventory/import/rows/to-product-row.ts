@@ -80,9 +80,7 @@ export function toProductRow(row: PlannedRow, ground: RowGround): ProductRow {
   })
 
   if (!existing) {
-    // A size without a picture of its own follows its product's, also when that is replaced.
-    const isProducts = !groupProductId && record.image === record.product_image
-    const image = group ? (!isProducts && record.image) || null : undefined
+    const image = group ? record.image || null : undefined
     const variants = [{ ...variantFields(record), image }]
     const { pictures } = record
     if (groupProductId) return { product: { id: groupProductId }, variants, pictures }
