@@ -156,6 +156,17 @@ describe('the editor of all variants', () => {
     expect(productWithVariantsChanges(PRODUCT, details, drafts).product).toMatchObject({ image: null })
   })
 
+  test.each([
+    ['drops the copies that all sizes have of a picture that is replaced', ['old', 'old'], [null, null]],
+    ['leaves sizes with pictures of their own alone', ['old', 'blue'], [undefined, undefined]],
+  ])('%s', (_, own, written) => {
+    const variants = PRODUCT.variants.map((variant, at) => ({ ...variant, image: own[at] ?? null }))
+    const product = { ...PRODUCT, image: 'old', variants }
+    const details = { ...detailsDraftOf(product), image: 'new' }
+    const write = productWithVariantsChanges(product, details, variants.map(variantDraftOf))
+    expect(write.variants.map(({ image }) => image)).toEqual(written)
+  })
+
   test('puts the default variant of a new product first', () => {
     const rows = [{ ...first, is_default: false }, second, { ...second, sku: 'C', is_default: true }]
     const { variants } = newProductWithVariants(detailsDraftOf(PRODUCT), rows)

@@ -327,6 +327,10 @@ export function productWithVariantsChanges(
     ...openedProduct,
     image: details._storedImage ?? openedProduct.image,
   })
+  const { image, variants } = openedProduct
+  // Imported sizes may all have a copy of their product's picture, and follow it when that is replaced.
+  const isReplacedInAll =
+    image && details.image && details.image !== image && variants.every((variant) => variant.image === image)
   return {
     product: {
       ...changedProductFields(details, storedDetails),
@@ -337,6 +341,7 @@ export function productWithVariantsChanges(
       const opened = before.get(draft.id ?? '')
       const fields = variantFields(draft)
       if (!opened) return fields
+      if (isReplacedInAll && fields.image === image) fields.image = null
       const loadedDraft = variantDraftOf(opened)
       const shown = { stock: loadedDraft.stock, raises: opened.inventory?.raises ?? 0 }
       return variantChanges(opened.id, fields, variantFields(loadedDraft), shown, draft.hasCount)

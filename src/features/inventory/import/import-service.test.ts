@@ -431,6 +431,26 @@ describe('rows that continue a product', () => {
     ])
   })
 
+  test('show the pictures of their own rows, also when a second file brings others', async () => {
+    const load = async (pictures: string[]) => {
+      const caps = pictures.map((picture, at) => ({
+        SKU: `CAP-${at}`,
+        'Product Name': 'Cap',
+        Variant: ['Red', 'Blue'][at] ?? '',
+        'Product Group': 'cap',
+        'Image URL': picture && `https://x.test/${picture}`,
+      }))
+      await service.runImport({ ...(await imported(caps)), actions: overwrite })
+      const own = await backend.database.query<{ image: string | null }>(
+        'select image from product_variants where store_id = $1 order by created_at',
+        [shop.id],
+      )
+      return own.map(({ image }) => image?.slice(15))
+    }
+    expect(await load(['red', ''])).toEqual(['red', undefined])
+    expect(await load(['new-red', 'blue'])).toEqual(['new-red', 'blue'])
+  })
+
   test('take the rest from the row that they name as their parent, which is no goods itself', async () => {
     const run = await read(
       [

@@ -102,7 +102,8 @@ export function toProductRow(row: PlannedRow, ground: RowGround): ProductRow {
     variant.raises_shown = existing.stock_raises
   }
   if (changedTargets.has('variant_name')) variant.name = name
-  if (changedTargets.has('image') && !leads) variant.image = record.image
+  if (changedTargets.has('image') && (!leads || details.variantImages.has(existing.variant_id)))
+    variant.image = record.image
   if (changedTargets.has('barcode') && (existing.tracking_mode === 'barcode' || record.scannedBarcodes)) {
     variant.tracking_mode = 'barcode'
     variant.scannedBarcodes = newUnits(record, details.units.get(existing.variant_id))
