@@ -1,3 +1,6 @@
+/** Letters that have no accent to take off, but are typed without their stroke or dot. */
+const PLAIN_LETTERS: Record<string, string> = { ı: 'i', ł: 'l', đ: 'd', ø: 'o' }
+
 /** Text without case, accents and apostrophes, as searches compare it: "mens" finds what is men's. */
 export const plainText = (text: string) =>
   text
@@ -5,6 +8,7 @@ export const plainText = (text: string) =>
     .replace(/\p{M}/gu, '')
     .replace(/(\p{L})['’]/gu, '$1')
     .toLowerCase()
+    .replace(/[ıłđø]/g, (letter) => PLAIN_LETTERS[letter] ?? letter)
 
 /** Not those between two numbers, which are a range or the parts of a code. */
 const withoutHyphens = (text: string) => text.replace(/(\p{L})-(?=[\p{L}\d])|(\d)-(?=\p{L})/gu, '$1$2')

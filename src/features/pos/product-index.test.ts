@@ -59,6 +59,8 @@ const GOODS = [
   'Wagon 1',
   'Jeans 00',
   'Jeans 0',
+  'ISPARTA KİLİMİ',
+  'Isparta Halısı',
 ].map(
   (name, at) =>
     ({
@@ -102,6 +104,8 @@ test.each([
   ['wagon 1', 'Wagon 1'],
   ['jeans 0', 'Jeans 0'],
   ['1 lipstick', undefined],
+  ['ısparta halisi', 'Isparta Halısı'],
+  ['kilimı', 'ISPARTA KİLİMİ'],
 ])('"%s" and Enter takes %s', (search, name) => {
   expect(searchProducts(GOODS, search)[0]?.variant_id).toBe(name)
 })
