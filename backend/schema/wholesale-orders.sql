@@ -848,7 +848,7 @@ begin
   if po.status not in ('confirmed', 'partially_fulfilled') then raise exception 'Only a confirmed order can be shipped.'; end if;
   invoice := app.invoice_of(po.id);
   if invoice.status = 'void' then raise exception 'The invoice of this order is void.'; end if;
-  if po.requires_payment and invoice.amount_paid = 0 then
+  if po.requires_payment and invoice.amount_paid = 0 and invoice.status <> 'paid' then
     raise exception 'This order is paid up front. Record the payment of % first.', invoice.invoice_number;
   end if;
   insert into b2b_fulfillments (store_id, purchase_order_id, line_items, tracking_number, idempotency_key)

@@ -790,6 +790,16 @@ test('what is paid of a prepaid order ships, also after a refund for missing goo
   expect((await standing()).credit).toBe(0)
 })
 
+test('samples ship to a buyer who pays up front', async () => {
+  await buyers.updateBuyerAccount(seller.id, { id: account, checkout_policy: 'pay_now' })
+  const line_items = [{ variant_id: cup, quantity: 2, unit_price: 0 }]
+  const samples = { id: newId(), buyer_account_id: account, line_items }
+  const { id } = await orders.createWholesaleQuote(seller.id, samples)
+  const { purchase_order_id: orderId } = await orders.acceptWholesaleQuote(seller.id, id)
+  await orders.confirmWholesalePurchaseOrder(seller.id, orderId)
+  await orders.recordWholesaleFulfilment(seller.id, { orderId, lines: cups(2), key: 'samples' })
+})
+
 test('a reported payment isn’t forgotten when its order is cancelled', async () => {
   await buyers.updateBuyerAccount(seller.id, { id: account, checkout_policy: 'pay_now' })
   const { purchase_order_id: orderId } = await order()

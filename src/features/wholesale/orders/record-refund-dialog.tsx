@@ -23,7 +23,7 @@ function nextStep({ order, amount_paid }: B2BInvoice, amount: number): string {
   if (amount >= amount_paid) return 'Void it if the goods won’t be delivered, or have come back.'
   if (order?.status === 'fulfilled')
     return 'If goods have come back, refund the rest too, and void it. If not, “Record payment” says how to close it.'
-  return 'Ship what is still paid for, then void it: that cancels the rest.'
+  return 'If the rest won’t be delivered, ship what is still paid for, then void it: that cancels the rest.'
 }
 
 interface RecordRefundDialogProps {
