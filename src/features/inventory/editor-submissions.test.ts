@@ -158,6 +158,7 @@ describe('the editor of all variants', () => {
 
   test.each([
     ['drops the copies that all sizes have of a picture that is replaced', ['old', 'old'], [null, null]],
+    ['drops the copy that only the first size has of it', ['old', null], [null, undefined]],
     ['leaves sizes with pictures of their own alone', ['old', 'blue'], [undefined, undefined]],
   ])('%s', (_, own, written) => {
     const variants = PRODUCT.variants.map((variant, at) => ({ ...variant, image: own[at] ?? null }))

@@ -449,6 +449,14 @@ describe('rows that continue a product', () => {
     }
     expect(await load(['red', ''])).toEqual(['red', undefined])
     expect(await load(['new-red', 'blue'])).toEqual(['new-red', 'blue'])
+
+    const blue = { SKU: 'CAP-1', 'Image URL': 'https://x.test/new-blue' }
+    await service.runImport({ ...(await imported([blue])), actions: overwrite })
+    const shown = await backend.database.query(
+      'select p.image as product, v.image as own from products p join product_variants v on product_id = p.id where sku = $1',
+      ['CAP-1'],
+    )
+    expect(shown).toEqual([{ product: 'https://x.test/new-red', own: 'https://x.test/new-blue' }])
   })
 
   test('take the rest from the row that they name as their parent, which is no goods itself', async () => {

@@ -72,9 +72,7 @@ async function readDetails(
     return units
   }
   const readVariantImages = async () => {
-    if (!someGiven((target) => target === 'product_group') || about('image').length === 0) {
-      return new Map<string, string>()
-    }
+    if (about('image').length === 0) return new Map<string, string>()
     const rows = unwrap(
       await backendClient
         .from('product_variants')

@@ -147,6 +147,16 @@ export function listedSale(
   return { price: isOver ? 0 : online_sale_price || 0, ...period }
 }
 
+/** Whether a row's picture is for the whole product: the first row's is, unless its size has one that differs from the product's. */
+export function showsProduct(
+  { record, leads }: { record: ImportRowRecord; leads: boolean },
+  { variant_id, image }: InventoryItem,
+  { variantImages }: KnownDetails,
+): boolean {
+  const ownImage = variantImages.get(variant_id)
+  return leads && (Boolean(record.product_image) || !image || !ownImage || ownImage === image)
+}
+
 /** Diffs a row against the variant with its SKU. Empty cells are ignored. */
 export function differs(
   { record, leads }: { record: ImportRowRecord; leads: boolean },
@@ -220,8 +230,9 @@ export function differs(
     }
     case 'image': {
       // In an export, variants without an image of their own have their product's.
-      const ownImage = leads ? '' : details.variantImages.get(existing.variant_id)
-      const image = (leads && record.product_image) || record.image
+      const isForAll = showsProduct({ record, leads }, existing, details)
+      const ownImage = isForAll ? '' : details.variantImages.get(existing.variant_id)
+      const image = (isForAll && record.product_image) || record.image
       return image !== (existing.image ?? '') && image !== ownImage
     }
     case 'tags':

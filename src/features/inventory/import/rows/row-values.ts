@@ -8,7 +8,7 @@ import {
   isCustomTarget,
 } from '../columns/target-fields'
 import type { PlannedRow } from '../import-plan'
-import { type KnownDetails, listedSale, newUnits, storedSale } from './row-changes'
+import { type KnownDetails, listedSale, newUnits, showsProduct, storedSale } from './row-changes'
 
 export interface ValueWords {
   categories: readonly { id: string; name: string }[]
@@ -59,7 +59,7 @@ export function newValue(
 
 /** The field's current value in the catalogue. */
 export function currentValue(
-  { existing, leads }: PlannedRow,
+  { existing, leads, record }: PlannedRow,
   target: ImportTarget,
   { details }: ValueWords,
 ): string {
@@ -71,7 +71,8 @@ export function currentValue(
   if (target === 'online_sale_price') return saleText(storedSale(existing, details), details)
   if (target === 'category_id') return existing.category_name ?? ''
   if (target === 'subcategory_id') return existing.subcategory_name ?? ''
-  if (target === 'image' && !leads) return details.variantImages.get(existing.variant_id) ?? ''
+  if (target === 'image' && !showsProduct({ record, leads }, existing, details))
+    return details.variantImages.get(existing.variant_id) ?? ''
   if (target === 'barcode' && existing.tracking_mode === 'barcode') {
     return [...(details.units.get(existing.variant_id) ?? [])].join(', ')
   }

@@ -4,7 +4,7 @@ import type { ProductFields, VariantChanges, VariantFields } from '@/services/pr
 import type { ProductRow } from '@/services/products/product-rows'
 import { readSalePeriod } from '@/services/products/sale-period'
 import type { PlannedRow } from '../import-plan'
-import { type KnownDetails, newUnits, readCustomValue, VARIANT_FIELDS } from './row-changes'
+import { type KnownDetails, newUnits, readCustomValue, showsProduct, VARIANT_FIELDS } from './row-changes'
 import type { ImportRowRecord } from './row-record'
 
 function productFields(record: ImportRowRecord, subcategoryId: string | null): ProductFields {
@@ -112,6 +112,7 @@ export function toProductRow(row: PlannedRow, ground: RowGround): ProductRow {
     ? changedTargets
     : new Set(changedFields.filter((target) => !VARIANT_FIELDS.has(target)))
   const product = pick(productFields(record, subcategoryId), productTargets)
+  if (!showsProduct(row, existing, details)) delete product.image
   return {
     product: { ...product, id: existing.product_id },
     variants: Object.keys(variant).length > 0 ? [{ ...variant, id: existing.variant_id }] : [],
