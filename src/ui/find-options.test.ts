@@ -23,6 +23,10 @@ const GOODS = [
   ["Men's T-Shirt — XL", 'TS-3'],
   ['Leggings maat S doos 10', 'LE-1'],
   ['Leggings maat L doos 10', 'LE-2'],
+  ['Cooking Oil 10 L', 'CO-1'],
+  ['Cooking Oil 1L', 'CO-2'],
+  ['Mary Kamau (m.kamau@mail.test)', 'C-1'],
+  ['Mary Mwangi (mwangi@mail.test)', 'C-2'],
 ].map(([label = '', sku = '']) => ({ value: sku, label, keywords: [sku] }))
 
 test.each([
@@ -38,6 +42,8 @@ test.each([
   ['t-shirt m', "Men's T-Shirt — M"],
   ['tshirt xl', "Men's T-Shirt — XL"],
   ['leggings l doos', 'Leggings maat L doos 10'],
+  ['cooking oil 1 l', 'Cooking Oil 1L'],
+  ['mary m', 'Mary Mwangi (mwangi@mail.test)'],
 ])('"%s" and Enter takes %s', (search, label) => {
   expect(findOptions(GOODS, search)[0]?.label).toBe(label)
 })

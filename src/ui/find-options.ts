@@ -30,9 +30,12 @@ function rank(option: Findable, typed: string): number {
   return areIn(`${label} ${plainText(option.label)}`) ? 2.4 : 3
 }
 
-/** The M of "t-shirt m" is a size, and not the one that "Men's T-Shirt — S" begins with. */
+/** The M of "t-shirt m" is a size, and not the one that "Men's T-Shirt — S" or an email address begins with. That of "5ml" is the unit of "5 ml". */
 function isOtherSize(label: string, search: string): boolean {
-  const words: readonly string[] = plainText(label).match(/[\p{L}\p{N}]+/gu) ?? []
+  const text = plainText(label)
+    .replace(/\S+@\S+/g, '')
+    .replace(/(\d)(?=[ml](?![\p{L}\p{N}]))/gu, '$1 ')
+  const words: readonly string[] = text.match(/[\p{L}\p{N}]+/gu) ?? []
   return searchWords(search).some((word) => /^(\dx|x*)[sml]$/.test(word) && !words.includes(word))
 }
 

@@ -22,7 +22,7 @@ const BESIDE = '(min-width: 1024px)'
 interface CartLineProps {
   line: CartItem
   isLatest: boolean
-  onUpdateQuantity: (variantId: string, quantity: number) => void
+  onUpdateQuantity: (variantId: string, quantity: number, isTyped?: boolean) => void
   onDone?: () => void
   quantityField?: Ref<HTMLInputElement>
 }
@@ -56,8 +56,8 @@ function CartLine({ line, isLatest, onUpdateQuantity, ...stepper }: CartLineProp
             )}
             <UnscannedUnits line={line} />
             {line.refused && <p className="text-danger-ink">{`${line.refused}, ${line.stock} in stock`}</p>}
-            {line.lowered && (
-              <p className="text-danger-ink">{`${line.quantity} in all, ${line.lowered} before`}</p>
+            {line.before && (
+              <p className="text-danger-ink">{`${line.quantity} in all, ${line.before} before`}</p>
             )}
           </div>
           <div className="mt-0.5 text-center">
@@ -65,7 +65,7 @@ function CartLine({ line, isLatest, onUpdateQuantity, ...stepper }: CartLineProp
               name={name}
               quantity={line.quantity}
               stock={line.stock}
-              onChange={(quantity) => onUpdateQuantity(line.variant_id, quantity)}
+              onChange={(...change) => onUpdateQuantity(line.variant_id, ...change)}
               onDone={stepper.onDone}
               field={stepper.quantityField}
             />
@@ -89,7 +89,7 @@ function CartLine({ line, isLatest, onUpdateQuantity, ...stepper }: CartLineProp
 
 export interface CartDropdownProps {
   items: readonly CartItem[]
-  onUpdateQuantity: (variantId: string, quantity: number) => void
+  onUpdateQuantity: (variantId: string, quantity: number, isTyped?: boolean) => void
   onCheckout: () => void
   onClear: () => void
   /** The variant whose line changed last. */

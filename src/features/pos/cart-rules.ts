@@ -108,7 +108,7 @@ export function addToCart(cart: CartItem[], row: TillProduct, unitCode?: string)
     ...line,
     quantity: codes.length && unscannedUnits(line) ? line.quantity : line.quantity + 1,
     refused: undefined,
-    lowered: undefined,
+    before: undefined,
     ...(scannedBarcodes.length && { scannedBarcodes }),
   }
   return { cart: cart.map((one) => (one === line ? increasedLine : one)) }
@@ -120,6 +120,7 @@ export function setQuantity(
   variantId: string,
   quantity: number,
   row: TillProduct | undefined,
+  isTyped?: boolean,
 ): CartChange {
   if (Number.isNaN(quantity) || quantity < 0)
     return {
@@ -136,8 +137,8 @@ export function setQuantity(
       if (line.variant_id !== variantId) return line
       // A unit that was taken out again can be scanned again, or another in its place.
       const scannedBarcodes = line.scannedBarcodes?.slice(0, quantity)
-      const lowered = quantity < line.quantity - 1 ? line.quantity : undefined
-      return { ...line, quantity, refused: undefined, lowered, ...(scannedBarcodes && { scannedBarcodes }) }
+      const before = isTyped && line.quantity > 1 ? line.quantity : undefined
+      return { ...line, quantity, refused: undefined, before, ...(scannedBarcodes && { scannedBarcodes }) }
     }),
   }
 }

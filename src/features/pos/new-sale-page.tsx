@@ -118,7 +118,7 @@ function NewSale() {
   function count(quantity?: number): boolean {
     const line = items.find(({ variant_id }) => variant_id === cart.latest) ?? items.at(-1)
     if (quantity === undefined) quantityField.current?.focus()
-    else if (line) cart.setQuantity(line.variant_id, quantity)
+    else if (line) cart.setQuantity(line.variant_id, quantity, true)
     return quantity === undefined ? quantityField.current !== null : line !== undefined
   }
 

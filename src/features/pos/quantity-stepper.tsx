@@ -10,7 +10,7 @@ export interface QuantityStepperProps {
   name: string
   quantity: number
   stock: number
-  onChange: (quantity: number) => void
+  onChange: (quantity: number, isTyped?: boolean) => void
   /** Enter in the input confirms the quantity. */
   onDone?: () => void
   field?: Ref<HTMLInputElement>
@@ -29,7 +29,7 @@ export function QuantityStepper({ name, quantity, stock, onChange, onDone, field
     const text = typedText?.trim().replace(/^[*x]*(\d+) ?(x|pcs?)?$/i, '$1')
     const number = text === undefined ? quantity : (parseMoney(text, 2) ?? Number.NaN)
     setTypedText(null)
-    if (text !== '' && number !== quantity) onChange(number)
+    if (text !== '' && number !== quantity) onChange(number, true)
   }
   return (
     <div className="flex items-center">

@@ -94,17 +94,18 @@ test('a line says which quantity was refused until another one is accepted', asy
   expect(cart?.cart[0]).toMatchObject({ quantity: 9, refused: undefined })
 })
 
-test('a line says how many there were when fewer are typed, until it changes again', async () => {
+test('a line says how many there were when another quantity is typed, until it changes again', async () => {
   const steps = [
-    [9, undefined],
-    [3, 9],
-    [2, undefined],
+    [9, true, undefined],
+    [8, true, 9],
+    [9, true, 8],
+    [8, false, undefined],
   ] as const
   await open('before')
   await act(async () => cart?.clear())
   await act(async () => void (await cart?.add(mug)))
-  for (const [quantity, lowered] of steps) {
-    await act(async () => cart?.setQuantity('mug', quantity))
-    expect(cart?.cart).toMatchObject([{ quantity, lowered }])
+  for (const [quantity, isTyped, before] of steps) {
+    await act(async () => cart?.setQuantity('mug', quantity, isTyped))
+    expect(cart?.cart).toMatchObject([{ quantity, before }])
   }
 })

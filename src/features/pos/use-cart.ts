@@ -142,11 +142,11 @@ export function useCart({
       else onRefusal(`${row.name} is out of stock`)
     },
 
-    setQuantity(variantId: string, quantity: number): void {
+    setQuantity(variantId: string, quantity: number, isTyped?: boolean): void {
       const row = indexOf(products).byVariant.get(variantId)
       const line = current.current.cart.find(({ variant_id }) => variant_id === variantId)
       const isChanged = change(
-        setQuantity(current.current.cart, variantId, quantity, row),
+        setQuantity(current.current.cart, variantId, quantity, row, isTyped),
         variantId,
         onMiscount,
       )

@@ -9,8 +9,8 @@ export interface CartItem extends TillProduct {
   scannedBarcodes?: string[]
   /** The quantity that was typed and refused, until another one is accepted. */
   refused?: string
-  /** How many there were before fewer were typed, who may have meant so many more. */
-  lowered?: number
+  /** How many there were when another quantity was typed: "*5" may mean five more. */
+  before?: number
 }
 
 /** What an offer gives away beside the cart; it is shown and sold apart from it. */

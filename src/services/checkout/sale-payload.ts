@@ -65,7 +65,7 @@ export interface SaleActor {
   userStoreRole: string | null
 }
 
-function saleItem({ refused: _, ...line }: CartItem) {
+function saleItem({ refused: _, before: __, ...line }: CartItem) {
   const isCoded = line.tracking_mode === 'barcode' && line.scannedBarcodes?.length
   return {
     variant_id: line.variant_id,

@@ -51,8 +51,8 @@ export function CheckoutItemsList({ cart, freeItems, newPrices, isSold }: Checko
               <p className="wrap-anywhere text-ink-faint text-xs">
                 {[variantText(line), `SKU: ${line.sku}`].filter(Boolean).join(' · ')}
               </p>
-              {line.lowered && !isSold && (
-                <p className="text-danger-ink text-xs">{`${line.quantity} in all, ${line.lowered} before`}</p>
+              {line.before && !isSold && (
+                <p className="text-danger-ink text-xs">{`${line.quantity} in all, ${line.before} before`}</p>
               )}
               <div className={unitsClass}>
                 <UnscannedUnits line={line} lines={lines} />
