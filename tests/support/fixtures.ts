@@ -1,4 +1,4 @@
-import { randomBytes } from 'node:crypto'
+import { randomBytes, randomInt } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { AxeBuilder } from '@axe-core/playwright'
@@ -148,7 +148,11 @@ export function connect(key = keys().anon): SupabaseClient<Database> {
 /** A store of one's own with its owner, so that parallel tests don't disturb each other. */
 export async function openStore(name = 'Corner Shop'): Promise<FreshStore> {
   const client = connect()
-  const code = randomBytes(3).toString('hex').toUpperCase()
+  // A run opens hundreds of stores, and no two may get the same code.
+  const code = randomInt(36 ** 6)
+    .toString(36)
+    .padStart(6, '0')
+    .toUpperCase()
   const email = `owner-${code.toLowerCase()}@e2e.test`
   const password = randomBytes(12).toString('hex')
   const account = await client.auth.signUp({ email, password, options: { data: { name: 'Ada Owner' } } })
