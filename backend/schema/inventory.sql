@@ -1253,6 +1253,10 @@ language plpgsql security definer set search_path = public as $$
 begin
   update product_media set is_primary = false where is_primary and id <> new.id
     and variant_id is not distinct from new.variant_id and (variant_id is not null or product_id = new.product_id);
+  -- Imported sizes may have a copy of their product's picture.
+  update product_variants v set image = null from products p
+  where p.id = new.product_id and v.product_id = p.id and v.image = p.image and p.image <> new.url and not exists (
+    select from product_variants o where o.product_id = p.id and o.deleted_at is null and o.image <> p.image and o.image <> '');
   update products set image = new.url where id = new.product_id and image is distinct from new.url;
   update product_variants set image = new.url where id = new.variant_id and image is distinct from new.url;
   return null;

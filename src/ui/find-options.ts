@@ -1,5 +1,6 @@
 import {
   hasNumbersInOrder,
+  isAsTyped,
   isPack,
   matchesSearch,
   plainText,
@@ -55,7 +56,8 @@ export function likeliestFirst<T extends Findable>(found: readonly T[], search: 
       const place = rank(option, typedText)
       // Of equals, a single piece comes before its packs.
       const isLater = Number(isPack(option.label)) - Number(hasNumbersInOrder(option.label, search))
-      return { option, place: place + isLater / 3 + (isOtherSize(option.label, search) ? 4 : 0) }
+      const isOther = Number(isOtherSize(option.label, search)) + 2 * Number(!isAsTyped(option.label, search))
+      return { option, place: place + isLater / 3 + 4 * isOther }
     })
     .sort((a, b) => a.place - b.place)
     .map(({ option }) => option)

@@ -1,14 +1,24 @@
 /** Letters that have no accent to take off, but are typed without their stroke or dot. */
 const PLAIN_LETTERS: Record<string, string> = { ı: 'i', ł: 'l', đ: 'd', ø: 'o' }
 
-/** Text without case, accents and apostrophes, as searches compare it: "mens" finds what is men's. */
-export const plainText = (text: string) =>
+const withoutAccents = (text: string) =>
   text
     .normalize('NFD')
     .replace(/\p{M}/gu, '')
     .replace(/(\p{L})['’]/gu, '$1')
     .toLowerCase()
-    .replace(/[ıłđø]/g, (letter) => PLAIN_LETTERS[letter] ?? letter)
+
+/** Text without case, accents and apostrophes, as searches compare it: "mens" finds what is men's. */
+export const plainText = (text: string) =>
+  withoutAccents(text).replace(/[ıłđø]/g, (letter) => PLAIN_LETTERS[letter] ?? letter)
+
+/** Whether the letters that have a plain one are as they were typed: "kır" means Kırmızı, and no Kiraz. */
+export function isAsTyped(name: string, search: string): boolean {
+  if (!/[ıłđø]/i.test(name + search)) return true
+  const [text, plain] = [withoutAccents(name), plainText(name)]
+  const words = withoutAccents(search).split(/\s+/)
+  return words.every((word) => text.includes(word) || !plain.includes(plainText(word)))
+}
 
 /** Not those between two numbers, which are a range or the parts of a code. */
 const withoutHyphens = (text: string) => text.replace(/(\p{L})-(?=[\p{L}\d])|(\d)-(?=\p{L})/gu, '$1$2')
@@ -128,7 +138,8 @@ export function wholeWordsFirst<T>(found: readonly T[], nameOf: (one: T) => stri
       const likeness = words.reduce((sum, word) => sum + likenessTo(word), ownLikeness)
       const isSize = sizes.length > 0 && sizes.every((size) => allParts.includes(size))
       const hasNumbers = hasNumbersInOrder(nameOf(one), search)
-      return { one, likeness: likeness + (Number(isSize) + Number(hasNumbers)) / 10 }
+      const letters = isAsTyped(nameOf(one), search) ? 10 : 0
+      return { one, likeness: letters + likeness + (Number(isSize) + Number(hasNumbers)) / 10 }
     })
     .sort((a, b) => b.likeness - a.likeness)
     .map(({ one }) => one)

@@ -330,10 +330,7 @@ export function productWithVariantsChanges(
   const { image, variants } = openedProduct
   // Imported sizes may have a copy of their product's picture, and follow it when that is replaced, unless others have their own.
   const isReplacedInAll =
-    image &&
-    details.image &&
-    details.image !== image &&
-    variants.every((variant) => !variant.image || variant.image === image)
+    image && details.image !== image && variants.every((variant) => !variant.image || variant.image === image)
   return {
     product: {
       ...changedProductFields(details, storedDetails),

@@ -61,6 +61,8 @@ const GOODS = [
   'Jeans 0',
   'ISPARTA KİLİMİ',
   'Isparta Halısı',
+  'Kırmızı Biber 2 L',
+  'Kiraz 2 L',
 ].map(
   (name, at) =>
     ({
@@ -106,6 +108,9 @@ test.each([
   ['1 lipstick', undefined],
   ['ısparta halisi', 'Isparta Halısı'],
   ['kilimı', 'ISPARTA KİLİMİ'],
+  ['kır', 'Kırmızı Biber 2 L'],
+  ['kir', 'Kiraz 2 L'],
+  ['biber 2l', 'Kırmızı Biber 2 L'],
 ])('"%s" and Enter takes %s', (search, name) => {
   expect(searchProducts(GOODS, search)[0]?.variant_id).toBe(name)
 })

@@ -198,6 +198,28 @@ describe('products', () => {
     expect(await media.getVariantMedia(variant_id, shop.id)).toEqual([])
   })
 
+  test.each([
+    [
+      ['old', null],
+      [null, null],
+    ],
+    [
+      ['old', 'blue'],
+      ['old', 'blue'],
+    ],
+  ])('with a new main picture, sizes whose own pictures are %j have %j', async (own, kept) => {
+    const product_id = await add('products', { name: 'Cap', image: 'old' })
+    for (const [at, image] of own.entries())
+      await add('product_variants', { product_id, sku: `${product_id} ${at}`, price: 1, image })
+    const fields = { product_id, url: 'new', media_type: 'image', is_primary: true } as const
+    await media.addProductMedia(fields, shop.id)
+    const sizes = await backend.database.query(
+      'select image from product_variants where product_id = $1 order by sku',
+      [product_id],
+    )
+    expect(sizes.map(({ image }) => image)).toEqual(kept)
+  })
+
   test.each(['products', 'product_variants'])(
     'in %s an address written by hand leads the gallery',
     async (table) => {

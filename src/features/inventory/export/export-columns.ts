@@ -41,7 +41,7 @@ const USUAL: Column[] = [
 const FURTHER: Column[] = [
   ['description', 'Description', 'Product description text.', (row) => row.description ?? ''],
   ['brand', 'Brand', 'Product brand.', (row) => row.brand ?? ''],
-  ['image', 'Image URL', 'Primary image link.', (row) => row.image ?? ''],
+  ['image', 'Image URL', 'Primary image link.', (row) => (row.image && row.variant_image) || row.image || ''],
   ['variant_name', 'Variant Name', 'Name of the variant (if any).', (row) => row.variant_name ?? ''],
   [
     'variant_attributes',

@@ -450,13 +450,19 @@ describe('rows that continue a product', () => {
     expect(await load(['red', ''])).toEqual(['red', undefined])
     expect(await load(['new-red', 'blue'])).toEqual(['new-red', 'blue'])
 
-    const blue = { SKU: 'CAP-1', 'Image URL': 'https://x.test/new-blue' }
-    await service.runImport({ ...(await imported([blue])), actions: overwrite })
+    // A list without groups means its own rows, too.
+    for (const sku of ['CAP-0', 'CAP-1'])
+      await backend.database.query('update product_variants set image = null where sku = $1', [sku])
+    const links = ['CAP-0', 'CAP-1'].map((SKU) => ({ SKU, 'Image URL': `https://x.test/${SKU}` }))
+    await service.runImport({ ...(await imported(links)), actions: overwrite })
     const shown = await backend.database.query(
-      'select p.image as product, v.image as own from products p join product_variants v on product_id = p.id where sku = $1',
-      ['CAP-1'],
+      'select p.image as product, v.image as own from products p join product_variants v on product_id = p.id where v.store_id = $1 order by sku',
+      [shop.id],
     )
-    expect(shown).toEqual([{ product: 'https://x.test/new-red', own: 'https://x.test/new-blue' }])
+    expect(shown).toEqual([
+      { product: 'https://x.test/CAP-0', own: null },
+      { product: 'https://x.test/CAP-0', own: 'https://x.test/CAP-1' },
+    ])
   })
 
   test('take the rest from the row that they name as their parent, which is no goods itself', async () => {

@@ -147,14 +147,18 @@ export function listedSale(
   return { price: isOver ? 0 : online_sale_price || 0, ...period }
 }
 
-/** Whether a row's picture is for the whole product: the first row's is, unless its size has one that differs from the product's. */
+/**
+ * Whether a row's picture is for the whole product: that of a group's first row is, and in a list without groups that of the
+ * default size, unless the size has one that differs from the product's.
+ */
 export function showsProduct(
   { record, leads }: { record: ImportRowRecord; leads: boolean },
-  { variant_id, image }: InventoryItem,
+  { variant_id, image, is_default }: InventoryItem,
   { variantImages }: KnownDetails,
 ): boolean {
   const ownImage = variantImages.get(variant_id)
-  return leads && (Boolean(record.product_image) || !image || !ownImage || ownImage === image)
+  const isFirst = leads && (Boolean(record.product_group) || is_default !== false)
+  return isFirst && (Boolean(record.product_image) || !image || !ownImage || ownImage === image)
 }
 
 /** Diffs a row against the variant with its SKU. Empty cells are ignored. */

@@ -102,7 +102,10 @@ export function toProductRow(row: PlannedRow, ground: RowGround): ProductRow {
     variant.raises_shown = existing.stock_raises
   }
   if (changedTargets.has('variant_name')) variant.name = name
-  if (changedTargets.has('image') && (!leads || details.variantImages.has(existing.variant_id)))
+  if (
+    changedTargets.has('image') &&
+    (!showsProduct(row, existing, details) || details.variantImages.has(existing.variant_id))
+  )
     variant.image = record.image
   if (changedTargets.has('barcode') && (existing.tracking_mode === 'barcode' || record.scannedBarcodes)) {
     variant.tracking_mode = 'barcode'
