@@ -24,8 +24,8 @@ $$;
  */
 create function app.typed_name(name text) returns text language sql immutable as $$
   select case when octet_length(name) = length(name) then replace(lower(name), '''', '') when length(name) > 200 then app.typed_text(name)
-    else lower(translate(
-      normalize(regexp_replace(normalize(name, NFD), '[\u0300-\u036f]', '', 'g'), NFC), 'øłđıØŁĐ''’', 'oldiold')) end
+    else replace(lower(translate(
+      normalize(regexp_replace(normalize(name, NFD), '[\u0300-\u036f]', '', 'g'), NFC), 'øłđıØŁĐ''’', 'oldiold')), 'ς', 'σ') end
 $$;
 
 create function app.typed_text(value text) returns text language sql immutable as $$

@@ -25,6 +25,8 @@ const GOODS = [
   ['Leggings maat L doos 10', 'LE-2'],
   ['Cooking Oil 10 L', 'CO-1'],
   ['Cooking Oil 1L', 'CO-2'],
+  ['Copy Paper A4 Box 5 Reams', 'PA-1'],
+  ['Copy Paper 80 g A4 Ream', 'PA-2'],
   ['Mary Kamau (m.kamau@mail.test)', 'C-1'],
   ['Mary Mwangi (mwangi@mail.test)', 'C-2'],
 ].map(([label = '', sku = '']) => ({ value: sku, label, keywords: [sku] }))
@@ -43,6 +45,7 @@ test.each([
   ['tshirt xl', "Men's T-Shirt — XL"],
   ['leggings l doos', 'Leggings maat L doos 10'],
   ['cooking oil 1 l', 'Cooking Oil 1L'],
+  ['copy paper a4 ream', 'Copy Paper 80 g A4 Ream'],
   ['mary m', 'Mary Mwangi (mwangi@mail.test)'],
 ])('"%s" and Enter takes %s', (search, label) => {
   expect(findOptions(GOODS, search)[0]?.label).toBe(label)

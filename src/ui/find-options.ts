@@ -19,13 +19,15 @@ interface Findable {
 const RECORD_ID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/
 
 /**
- * Lower is better: the whole label or keyword, the label's beginning, words of it that begin with those typed, anything else.
+ * Lower is better: the whole label or keyword, the label's beginning, whole words of it, words that begin with those typed, anything else.
  */
 function rank(option: Findable, typed: string): number {
   const label = asTyped(option.label)
   if (label === typed || option.keywords?.some((keyword) => asTyped(keyword) === typed)) return 0
   if (label.startsWith(typed)) return 1
   const areIn = (text: string) => searchWords(typed).every((word) => ` ${text}`.includes(` ${word}`))
+  // "Ream" is a ream of paper before it is a box of reams.
+  if (searchWords(typed).every((word) => ` ${label} `.includes(` ${word} `))) return 1.9
   if (areIn(label)) return 2
   // The L of a "box of 100 — L" is no litre, but that of a "Backpack 50 L" comes after the size of another one.
   return areIn(`${label} ${plainText(option.label)}`) ? 2.4 : 3

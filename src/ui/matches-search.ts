@@ -7,6 +7,8 @@ const withoutAccents = (text: string) =>
     .replace(/\p{M}/gu, '')
     .replace(/(\p{L})['’]/gu, '$1')
     .toLowerCase()
+    // A Greek S at the end of what was typed so far may be in the middle of a name.
+    .replace(/ς/g, 'σ')
 
 /** Text without case, accents and apostrophes, as searches compare it: "mens" finds what is men's. */
 export const plainText = (text: string) =>

@@ -63,6 +63,7 @@ const GOODS = [
   'Isparta Halısı',
   'Kırmızı Biber 2 L',
   'Kiraz 2 L',
+  'Κασέρι',
 ].map(
   (name, at) =>
     ({
@@ -111,6 +112,7 @@ test.each([
   ['kır', 'Kırmızı Biber 2 L'],
   ['kir', 'Kiraz 2 L'],
   ['biber 2l', 'Kırmızı Biber 2 L'],
+  ['ΚΑΣ', 'Κασέρι'],
 ])('"%s" and Enter takes %s', (search, name) => {
   expect(searchProducts(GOODS, search)[0]?.variant_id).toBe(name)
 })

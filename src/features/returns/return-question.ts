@@ -38,7 +38,7 @@ export function returnQuestion(
   if (type === 'store_credit') {
     return {
       title: `Issue ${formatPrice(amount)} of store credit?`,
-      message: `The customer gets a balance instead of money. For the till to take it, put it on a gift card under Store credit afterwards.${timing}${earlierRefund ? ` ${earlierRefund}` : ''}`,
+      message: `The customer gets a balance instead of money. For the till to take it, put it on a gift card under Store credit afterwards. To set it off against an invoice, choose a refund instead.${timing}${earlierRefund ? ` ${earlierRefund}` : ''}`,
       confirmLabel: 'Issue store credit',
     }
   }

@@ -31,8 +31,12 @@ function decodeLocalText(buffer: ArrayBuffer): string | undefined {
 /** Which alphabet a text is in that was read as Western European. */
 function codePageOf(text: string): string {
   const accents = text.match(/[À-ÿ]/g)?.length ?? 0
-  const inRows = text.match(/[À-ÿ]{3,}/g)?.join('').length ?? 0
-  if (inRows > accents / 2) return 'windows-1251'
+  const words = text.match(/[À-ÿ]{3,}/g) ?? []
+  if (words.join('').length > accents / 2) {
+    // What is ά to ί in most Greek words would be a Cyrillic capital amid small letters.
+    const greekWords = words.filter((word) => /[à-ÿ][Ü-ß]|[À-ß][Ü-ß][à-ÿ]/.test(word))
+    return greekWords.length > words.length / 10 ? 'windows-1253' : 'windows-1251'
+  }
   const isPolish = /[³¹]\p{Ll}|\p{Ll}[¿¾]\p{Ll}/u.test(text)
   const isCzech = text.includes('ø') && text.includes('ì')
   return isPolish || isCzech ? 'windows-1250' : 'windows-1252'

@@ -36,7 +36,7 @@ function asCharged({ charged, charged_currency: code }: Refund): string {
 
 const isCash = ({ provider }: Refund) => provider.toLowerCase() === 'cash'
 
-function whoSends(refund: Refund, giftCard?: string | null): string {
+function whoSends(refund: Refund, { isTillSale, giftCard }: RefundListProps): string {
   const { provider, by_platform } = refund
   if (isCash(refund))
     return 'They paid in cash: give it back yourself, or send it by a bank or mobile money transfer, as it is only booked here.'
@@ -46,11 +46,15 @@ function whoSends(refund: Refund, giftCard?: string | null): string {
   const cardNote = giftCard
     ? ` Unless the goods came back, also lower the value of gift card ${giftCard} by what this return put onto it.`
     : ''
-  return `Refund it through ${way}: it is booked here, but not sent.${asCharged(refund)} If the customer’s bank has already taken the money back from you, send nothing and mark it as sent.${cardNote}`
+  const offInvoice = isTillSale
+    ? ' If the customer takes it off an invoice, leave that invoice’s prices as they are, record its whole total as paid, and mark this as sent.'
+    : ''
+  return `Refund it through ${way}: it is booked here, but not sent.${asCharged(refund)} If the customer’s bank has already taken the money back from you, send nothing and mark it as sent.${offInvoice}${cardNote}`
 }
 
 /** The money that a return or an order gives back: what staff still have to send, and what they have sent. */
-export function RefundList({ owner, isTillSale = false, giftCard }: RefundListProps) {
+export function RefundList(props: RefundListProps) {
+  const { owner, isTillSale } = props
   const { formatPrice } = useCurrency()
   const timeZone = useStoreTimezone()
   const query = useQuery(refundsQuery(useStoreId(), owner))
@@ -115,7 +119,7 @@ export function RefundList({ owner, isTillSale = false, giftCard }: RefundListPr
                   </>
                 }
               >
-                {whoSends(refund, giftCard)}
+                {whoSends(refund, props)}
                 {reference && (
                   <>
                     {' Payment reference: '}
