@@ -157,6 +157,12 @@ export const hasDateForSize = ({ role, record, existing, problem }: PlannedRow):
   !problem &&
   (record.variant_name ?? '').split(' / ').some((part) => writtenValue(plain(part)))
 
+/** New products and sizes that the store has deleted before, maybe since they were sold. */
+export const deletedBefore = (rows: readonly PlannedRow[], { deletedSkus }: KnownDetails): string[] =>
+  rows.flatMap(({ existing, problem, record: { name, sku = '' } }) =>
+    !existing && !problem && deletedSkus.has(sku) ? (name ?? sku) : [],
+  )
+
 /** New sizes of a product that have the name of another one, as "Black" of 30 ml and of 120 ml. */
 export function sizesNamedAlike(rows: readonly PlannedRow[]): string[] {
   const seen = new Set<string>()

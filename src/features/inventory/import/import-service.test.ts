@@ -11,6 +11,7 @@ import {
   computeImportSummary,
   conflictTypeOf,
   defaultAction,
+  deletedBefore,
   hasDateForSize,
   hasJoinedCodes,
   hasOtherCodes,
@@ -368,6 +369,16 @@ describe('a first import', () => {
     expect(await variants()).toMatchObject([{ stock: 4 }, { stock: 4 }])
     expect(await worth()).toMatchObject({ goods: 40, entries: 3 })
   })
+})
+
+test('new goods that were deleted here before are named', async () => {
+  const [lp, cd] = [{ SKU: 'LP' }, { SKU: 'CD' }]
+  await service.runImport(await imported([lp]))
+  await backend.database.query('update product_variants set deleted_at = now() where sku = $1', ['LP'])
+  const { storeId, file, customFields, mappings } = await imported([lp, cd])
+  const request = { storeId, file, customFields, mappings }
+  const { rows, details } = await reading.readImport(request, await reading.readStoreCatalogue(storeId))
+  expect(deletedBefore(rows, details)).toEqual(['Thing 1'])
 })
 
 describe('rows that continue a product', () => {

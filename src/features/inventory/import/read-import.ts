@@ -84,6 +84,20 @@ async function readDetails(
     )
     return new Map(rows.flatMap(({ id, image }) => (image ? [[id, image] as const] : [])))
   }
+  const readDeletedSkus = async () => {
+    if (rows.every(({ record }) => findVariant(record.sku, record))) return new Set<string>()
+    const deleted = unwrap(
+      await backendClient
+        .from('product_variants')
+        .select('sku')
+        .eq('store_id', storeId)
+        .not('deleted_at', 'is', null)
+        .order('deleted_at', { ascending: false })
+        .limit(DEFAULT_QUERY_CAP),
+      'Error reading deleted products:',
+    )
+    return new Set(deleted.map(({ sku }) => sku))
+  }
   const readSales = async () => {
     if (!someGiven((target) => target === 'online_sale_price')) {
       return { salePeriods: new Map<string, SalePeriod>(), timeZone: DEFAULT_STORE_TIME_ZONE }
@@ -103,17 +117,18 @@ async function readDetails(
       : (text: string) => text
 
   await setStoreContext(storeId)
-  const [descriptions, customValues, units, variantImages, sales, clean] = await Promise.all([
+  const [descriptions, customValues, units, variantImages, deletedSkus, sales, clean] = await Promise.all([
     getDescriptions([...new Set(about('description').map(({ product_id }) => product_id))], storeId),
     someGiven(isCustomTarget)
       ? getCustomFieldValues(storeId, 'products')
       : new Map<string, Map<string, Json>>(),
     readUnits(),
     readVariantImages(),
+    readDeletedSkus(),
     readSales(),
     readClean(),
   ])
-  return { descriptions, customValues, units, variantImages, ...sales, clean }
+  return { descriptions, customValues, units, variantImages, deletedSkus, ...sales, clean }
 }
 
 /**

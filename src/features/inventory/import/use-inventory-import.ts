@@ -74,6 +74,7 @@ const NO_DETAILS: KnownDetails = {
   customValues: new Map(),
   units: new Map(),
   variantImages: new Map(),
+  deletedSkus: new Set(),
   salePeriods: new Map(),
   timeZone: DEFAULT_STORE_TIME_ZONE,
   clean: (text) => text,

@@ -20,6 +20,7 @@ const NO_DETAILS = {
   customValues: new Map(),
   units: new Map(),
   variantImages: new Map(),
+  deletedSkus: new Set<string>(),
   salePeriods: new Map(),
   timeZone: 'UTC',
   clean: (text: string) => text,

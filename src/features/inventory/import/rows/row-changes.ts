@@ -17,6 +17,8 @@ export interface KnownDetails {
   /** Unit codes and images, by variant. */
   units: ReadonlyMap<string, ReadonlySet<string>>
   variantImages: ReadonlyMap<string, string>
+  /** SKUs of what was deleted last. */
+  deletedSkus: ReadonlySet<string>
   /** Sale prices with a first or last day, by product. */
   salePeriods: ReadonlyMap<string, SalePeriod>
   timeZone: string

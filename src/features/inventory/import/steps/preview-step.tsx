@@ -19,6 +19,7 @@ import {
   type ConflictType,
   computeImportSummary,
   conflictTypeOf,
+  deletedBefore,
   fateOf,
   hasDateForSize,
   hasJoinedCodes,
@@ -414,6 +415,7 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
     hasDateForSize(row) ? `${row.record.name ?? ''} ${row.record.variant_name}`.trim() : [],
   )
   const namedAlike = sizesNamedAlike(rows)
+  const deleted = deletedBefore(importedRows, words.details)
   const uneven = unevenCustomFields(rows)
   const takenForNew = useMemo(() => conditionsTakenForNew(importing.state), [importing.state])
   const listedRows = { all: rows, changed: conflicts, failing: failingRows, sharing: sharingRows }[shown]
@@ -479,6 +481,11 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
       {grown.length > 0 && (
         <Notice tone="info" title="Some rows are new sizes of products that you have">
           {`${firstOf(grown)}. If they are other products, give them another name in the file.`}
+        </Notice>
+      )}
+      {deleted.length > 0 && (
+        <Notice tone="warning" title="Some products were deleted here before">
+          {`${firstOf(deleted)}. They become new products, with the stock in the file. Leave out the rows of those that are sold.`}
         </Notice>
       )}
       {repeated.length > 0 && (
