@@ -29,6 +29,8 @@ const GOODS = [
   ['Copy Paper 80 g A4 Ream', 'PA-2'],
   ['Mary Kamau (m.kamau@mail.test)', 'C-1'],
   ['Mary Mwangi (mwangi@mail.test)', 'C-2'],
+  ['Paweł Nowak (pawel.nowak@mail.test)', 'C-3'],
+  ['Paweł Kowalski (pk@mail.test)', 'C-4'],
 ].map(([label = '', sku = '']) => ({ value: sku, label, keywords: [sku] }))
 
 test.each([
@@ -47,6 +49,7 @@ test.each([
   ['cooking oil 1 l', 'Cooking Oil 1L'],
   ['copy paper a4 ream', 'Copy Paper 80 g A4 Ream'],
   ['mary m', 'Mary Mwangi (mwangi@mail.test)'],
+  ['pawel k', 'Paweł Kowalski (pk@mail.test)'],
 ])('"%s" and Enter takes %s', (search, label) => {
   expect(findOptions(GOODS, search)[0]?.label).toBe(label)
 })

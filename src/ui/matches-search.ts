@@ -17,7 +17,10 @@ export const plainText = (text: string) =>
 /** Whether the letters that have a plain one are as they were typed: "kır" means Kırmızı, and no Kiraz. */
 export function isAsTyped(name: string, search: string): boolean {
   if (!/[ıłđø]/i.test(name + search)) return true
-  const [text, plain] = [withoutAccents(name), plainText(name)]
+  const shown = name.replace(/\S+@\S+/g, '').normalize()
+  // A capital I may be either letter.
+  const text = `${withoutAccents(shown)}\n${withoutAccents(shown.replace(/I/g, 'ı'))}`
+  const plain = plainText(shown)
   const words = withoutAccents(search).split(/\s+/)
   return words.every((word) => text.includes(word) || !plain.includes(plainText(word)))
 }

@@ -64,6 +64,8 @@ const GOODS = [
   'Kırmızı Biber 2 L',
   'Kiraz 2 L',
   'Κασέρι',
+  'Karışık Çerez',
+  'Işık Lambası',
 ].map(
   (name, at) =>
     ({
@@ -113,6 +115,7 @@ test.each([
   ['kir', 'Kiraz 2 L'],
   ['biber 2l', 'Kırmızı Biber 2 L'],
   ['ΚΑΣ', 'Κασέρι'],
+  ['ışık', 'Işık Lambası'],
 ])('"%s" and Enter takes %s', (search, name) => {
   expect(searchProducts(GOODS, search)[0]?.variant_id).toBe(name)
 })

@@ -86,7 +86,7 @@ export function ProductStockFields({ form, storeId, product }: ProductStockField
             hint={
               product
                 ? `${COUNT_HINT} To stop selling it online for a day, hide it there, and keep its count.`
-                : 'For what is made to order, such as coffee, enter a busy day’s sales: cashiers can’t add any. For what you sell by weight, enter price, cost and stock per 100 g, or per 10 g, as the till sells whole units.'
+                : 'For what is made to order, such as coffee, enter a busy day’s sales: cashiers can’t add any. For what you weigh or cut, enter price, cost and stock per 100 g or 10 g, or per half yard or 10 cm, as the till sells whole units.'
             }
             required
             min={0}

@@ -80,7 +80,7 @@ export function CollectionFormModal({ collection, onClose }: Props) {
           placeholder="Enter amount due"
           hint={
             !collection &&
-            'The books count it as a sale of its issue date, without tax, and no goods leave the stock: for goods, or with tax, add rows above. A deposit or instalment for work gets an invoice of its own: lower the price on the next one until its total is what is still owed. For goods, leave the prices, or a return gives too little back: “Record Payment” says how to enter a part. If that sale is in earlier books already, debit Sales Revenue and credit Owners Capital with it by a journal entry of that date.'
+            'The books count it as a sale of its issue date, without tax, and no goods leave the stock: for goods, or with tax, add rows above, unless the goods left before you counted your stock into this program. A deposit or instalment for work gets an invoice of its own: lower the price on the next one until its total is what is still owed. For goods, leave the prices, or a return gives too little back: “Record Payment” says how to enter a part. If that sale is in earlier books already, debit Sales Revenue and credit Owners Capital with it by a journal entry of that date.'
           }
         />
       )}

@@ -155,11 +155,13 @@ export function listedSale(
  */
 export function showsProduct(
   { record, leads }: { record: ImportRowRecord; leads: boolean },
-  { variant_id, image, is_default }: InventoryItem,
+  { variant_id, product_id, image, is_default }: InventoryItem,
   { variantImages }: KnownDetails,
 ): boolean {
   const ownImage = variantImages.get(variant_id)
-  const isFirst = leads && (Boolean(record.product_group) || is_default !== false)
+  // The store's own exports name each size's picture.
+  const isGrouped = Boolean(record.product_group) && record.product_group !== product_id
+  const isFirst = leads && (isGrouped || is_default !== false)
   return isFirst && (Boolean(record.product_image) || !image || !ownImage || ownImage === image)
 }
 
