@@ -78,6 +78,19 @@ test('the keyboard searches, walks past disabled rows, wraps round and chooses',
   expect(rows()).toEqual(['Red'])
 })
 
+test('a code that is scanned takes the place of the one before it, and stays chosen when it is scanned twice', async () => {
+  await render(<Colours />)
+  await click('combobox', 'Blue')
+  const box = document.querySelector('input')
+  box?.focus()
+  for (const code of ['Red', 'YELLOW', 'yellow']) {
+    await type(code)
+    await press('Enter')
+    expect([box?.selectionStart, box?.selectionEnd]).toEqual([0, code.length])
+  }
+  find('button', 'BlueRed+1')
+})
+
 test('opens at what is chosen, so that Enter changes nothing', async () => {
   const change = vi.fn()
   await render(<SearchableSelect options={OPTIONS} value="b" onChange={change} />)

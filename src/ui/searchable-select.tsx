@@ -83,6 +83,8 @@ export function SearchableSelect(props: SearchableSelectProps) {
   const control = useFieldControl(props)
   const box = useRef<HTMLButtonElement>(null)
   const hasChosen = useRef(false)
+  const searchBox = useRef<HTMLInputElement>(null)
+  const hasTyped = useRef(false)
   useEffect(() => {
     if (!open) return
     // A phone's keyboard takes half of the window, and the list finds its place beside the box.
@@ -96,9 +98,14 @@ export function SearchableSelect(props: SearchableSelectProps) {
   const clear = () => (props.multiple ? props.onValuesChange([]) : props.onChange(''))
   const choose = (value: string) => {
     if (props.multiple) {
-      props.onValuesChange(
-        selected.includes(value) ? selected.filter((other) => other !== value) : [...selected, value],
-      )
+      const label = options.find((option) => option.value === value)?.label
+      if (!selected.includes(value)) props.onValuesChange([...selected, value])
+      // A code that is scanned twice stays chosen.
+      else if (!hasTyped.current || label?.toLowerCase() !== search.trim().toLowerCase())
+        props.onValuesChange(selected.filter((other) => other !== value))
+      hasTyped.current = false
+      // The next code that is scanned takes the place of this one.
+      if (document.activeElement === searchBox.current) searchBox.current?.select()
     } else {
       props.onChange(value)
       if (search) changeSearch('')
@@ -107,6 +114,7 @@ export function SearchableSelect(props: SearchableSelectProps) {
     }
   }
   const changeSearch = (text: string) => {
+    hasTyped.current = true
     setSearch(text)
     onSearch?.(text)
   }
@@ -202,6 +210,7 @@ export function SearchableSelect(props: SearchableSelectProps) {
             <div className="flex items-center gap-2 border-line-soft border-b px-3">
               <Search aria-hidden="true" className="size-4 shrink-0 text-ink-faint" />
               <Command.Input
+                ref={searchBox}
                 value={search}
                 onValueChange={changeSearch}
                 placeholder={searchPlaceholder}
