@@ -59,12 +59,15 @@ test('whoever pays sales tax on reads that it is no cost, under the name that it
     'TVA',
     'Pago de IVA',
     'Moms',
+    'Købsmoms',
+    'Momsafregning',
+    'Vorsteuer',
   ]) {
     const hint = renderToStaticMarkup(hintFor(name))
     expect(hint, name).toContain('“Sales Tax Payable”')
     expect(hint, name).not.toContain('or it counts twice')
   }
-  for (const name of ['Saliva tests', 'Private label', 'Dust masks', 'Valves']) {
+  for (const name of ['Saliva tests', 'Private label', 'Dust masks', 'Valves', 'Moms and babies']) {
     expect(renderToStaticMarkup(hintFor(name)), name).not.toContain('“Sales Tax Payable”')
   }
 })

@@ -12,7 +12,7 @@ import { Select } from '@/ui/select'
 
 /** Sales tax, under the names that people give it in their own countries. */
 const SALES_TAX =
-  'tax(es)?|vat|gst|hst|btw|(omzet)?belasting(en|dienst)?|mwst|ust|(umsatz|mehrwert)?steuern?|tva|iva|moms(?! (&|and))|mva|alv|pdv|dph|kdv'
+  'tax(es)?|vat|gst|hst|btw|(omzet)?belasting(en|dienst)?|mwst|ust|(umsatz|mehrwert|vor)?steuern?|tva|iva|\\w*moms(?! (&|and))\\w*|mva|alv|pdv|dph|kdv'
 
 /** Costs of running a shop. Whatever else a category is named after, such as coffee or phones, may be what the store sells. */
 const OVERHEADS = [

@@ -77,8 +77,8 @@ export function TaxOverview({ settings, children }: TaxOverviewProps) {
           regulations. Consult with a tax professional if needed. What you have collected and still owe is
           Sales Tax Payable on the balance sheet, under Accounting. Invoices count there on the day on which
           they are paid: where your tax office goes by their date, add those that are still open. If you
-          reclaim the tax in your own bills, record that part of each as an expense in a category of that
-          name, and enter cost prices without it.
+          reclaim the tax in your own bills, record that part of each as an expense in a category named “Sales
+          Tax Payable”, and enter cost prices without it.
         </Notice>
         <div className="mt-4 grid gap-x-8 gap-y-5 md:grid-cols-2">
           <StatusList title="Current Configuration">
