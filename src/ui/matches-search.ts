@@ -57,7 +57,8 @@ function numbersIn(text: string): string {
 /** "22x15" also stands in "22mm x 15mm", and "15 1/2" in 15mm x 1/2", but "4x3" not in "2x4 3m". */
 export function holdsWord(text: string, word: string): boolean {
   if (text.includes(word)) return true
-  if (!/\d(x|-(?=\d\/))\d/.test(word)) return false
+  // A code such as "TER-600x600" is no size.
+  if (!/\d(x|-(?=\d\/))\d/.test(word) || /^\p{L}|-\p{L}/u.test(word)) return false
   const size = numbersIn(word.replace(/-(?=\d\/)/g, 'x')).trim()
   return new RegExp(` ${size.replace(/x/g, '[ x-]')} |[ x]${size}[ x]`).test(numbersIn(withSizesJoined(text)))
 }

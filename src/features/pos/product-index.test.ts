@@ -113,6 +113,7 @@ test.each([
   ['kilimı', 'ISPARTA KİLİMİ'],
   ['kır', 'Kırmızı Biber 2 L'],
   ['kir', 'Kiraz 2 L'],
+  ['ter-12x500', undefined],
   ['biber 2l', 'Kırmızı Biber 2 L'],
   ['ΚΑΣ', 'Κασέρι'],
   ['ışık', 'Işık Lambası'],
