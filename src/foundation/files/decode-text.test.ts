@@ -17,6 +17,7 @@ test.each([
   ['DOS', 'Fr\x81chtetee S\x81\xe1e H\x94lle; \xd5 4,20', 'Früchtetee Süße Hölle; € 4,20'],
   ['DOS', "Ch\x83teau d'Or\x82e; cr\x8ame; 12\xf8", "Château d'Orée; crème; 12°"],
   ['Polish Windows', 'Zab\xf3jczy \xbf\xf3\xb3ty ser; \x9fr\xf3d\xb3o', 'Zabójczy żółty ser; źródło'],
+  ['Polish Windows', '\xa3\xd3DKA; S\xa3OMKA', 'ŁÓDKA; SŁOMKA'],
   ['Russian Windows', '\xcc\xee\xeb\xee\xea\xee; \xd1\xfb\xf0', 'Молоко; Сыр'],
   ['Greek Windows', '\xd6\xdd\xf4\xe1; \xd4\xf5\xf1\xdf', 'Φέτα; Τυρί'],
   ['UTF-8', 'Fr\xc3\xbcchtetee', 'Früchtetee'],

@@ -37,7 +37,7 @@ function codePageOf(text: string): string {
     const greekWords = words.filter((word) => /[à-ÿ][Ü-ß]|[À-ß][Ü-ß][à-ÿ]/.test(word))
     return greekWords.length > words.length / 10 ? 'windows-1253' : 'windows-1251'
   }
-  const isPolish = /[³¹]\p{Ll}|\p{Ll}[¿¾]\p{Ll}/u.test(text)
+  const isPolish = /[³¹]\p{Ll}|\p{Ll}[¿¾]\p{Ll}|[œŒ][æÆ]|\p{Lu}£\p{Lu}/u.test(text)
   const isCzech = text.includes('ø') && text.includes('ì')
   return isPolish || isCzech ? 'windows-1250' : 'windows-1252'
 }

@@ -40,6 +40,8 @@ test.each([
   ['12 .50', 12.5],
   ['10, 12', Number.NaN],
   ['Aug 99', Number.NaN],
+  ['kwi.99', Number.NaN],
+  ['NIS 99', 99],
   ['Mrz. 25', Number.NaN],
   ['MAD 25', 25],
   ['KSh 15k', Number.NaN],
