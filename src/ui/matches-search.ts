@@ -58,7 +58,7 @@ function numbersIn(text: string): string {
 export function holdsWord(text: string, word: string): boolean {
   if (text.includes(word)) return true
   // A code such as "TER-600x600" is no size.
-  if (!/\d(x|-(?=\d\/))\d/.test(word) || /^\p{L}|-\p{L}/u.test(word)) return false
+  if (!/\d(x|-(?=\d\/))\d/.test(word) || /^\p{L}{3}|\p{L}-|-\p{L}/u.test(word)) return false
   const size = numbersIn(word.replace(/-(?=\d\/)/g, 'x')).trim()
   return new RegExp(` ${size.replace(/x/g, '[ x-]')} |[ x]${size}[ x]`).test(numbersIn(withSizesJoined(text)))
 }

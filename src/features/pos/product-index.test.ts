@@ -114,6 +114,7 @@ test.each([
   ['kır', 'Kırmızı Biber 2 L'],
   ['kir', 'Kiraz 2 L'],
   ['ter-12x500', undefined],
+  ['m3x10mm', 'M3 x 10 screws (100)'],
   ['biber 2l', 'Kırmızı Biber 2 L'],
   ['ΚΑΣ', 'Κασέρι'],
   ['ışık', 'Işık Lambası'],
