@@ -215,6 +215,10 @@ export function SearchableSelect(props: SearchableSelectProps) {
                 onValueChange={changeSearch}
                 placeholder={searchPlaceholder}
                 data-scanner-input={props.leavesScans}
+                // A code that nothing has gives way to the next one, too.
+                onKeyDown={({ key, currentTarget }) =>
+                  props.multiple && key === 'Enter' && currentTarget.select()
+                }
                 className="tap-height h-9 w-full min-w-0 bg-transparent outline-none placeholder:text-ink-faint pointer-coarse:text-base"
               />
             </div>
@@ -229,7 +233,15 @@ export function SearchableSelect(props: SearchableSelectProps) {
             ) : (
               <Command.Empty className="py-6 text-center text-ink-faint">{emptyText}</Command.Empty>
             )}
-            <Command.List className="max-h-[min(20rem,calc(var(--radix-popover-content-available-height)-3rem))] scroll-py-1 overflow-y-auto p-1">
+            <Command.List
+              onMouseDown={(event) => {
+                if (!props.multiple) return
+                // The search keeps the focus for what is scanned next.
+                event.preventDefault()
+                hasTyped.current = false
+              }}
+              className="max-h-[min(20rem,calc(var(--radix-popover-content-available-height)-3rem))] scroll-py-1 overflow-y-auto p-1"
+            >
               {!loading && (
                 <>
                   <Options options={foundOptions} selected={selected} search={search} onChoose={choose} />
