@@ -8,6 +8,7 @@ import { useListState } from '@/shared/lists/use-list-state'
 import { ProductPicture } from '@/shared/products/product-picture'
 import { FailedState } from '@/ui/failed-state'
 import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
+import { matchesSearch } from '@/ui/matches-search'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { INVENTORY_PAGE_SIZE } from './catalogue'
 import { reasonOf } from './failure-reason'
@@ -49,8 +50,7 @@ export function DeletedProducts({ search, onRestored }: { search: string; onRest
       />
     )
   }
-  const searchText = search.trim().toLowerCase()
-  const products = data.filter(({ name }) => name.toLowerCase().includes(searchText))
+  const products = data.filter(({ name }) => matchesSearch([name], search))
   if (products.length === 0) return <DeletedEmptyState noun="products" isFiltered={data.length > 0} />
   return (
     <>

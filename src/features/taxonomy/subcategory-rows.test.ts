@@ -29,6 +29,7 @@ const ALL = { categoryId: '', search: '', status: 'all' as const }
 
 test.each([
   [{ search: ' WARM' }, ['Boots', 'Winter', 'Lined']],
+  [{ search: 'wärm' }, ['Boots', 'Winter', 'Lined']],
   [{ status: 'inactive' as const }, ['Boots', 'Winter', 'Lined']],
   [{ status: 'active' as const, search: 'sandal' }, ['Sandals']],
   [{ categoryId: 'bags' }, []],

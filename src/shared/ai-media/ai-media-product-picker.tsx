@@ -2,6 +2,7 @@ import { ImageIcon } from 'lucide-react'
 import { Button } from '@/ui/button'
 import { Checkbox } from '@/ui/checkbox'
 import { cn } from '@/ui/cn'
+import { matchesSearch } from '@/ui/matches-search'
 import { SearchField } from '@/ui/search-field'
 import type { AiMediaBulkCandidate, MediaChoices } from './media-choices'
 import { Block } from './media-controls'
@@ -15,8 +16,7 @@ interface Props {
 }
 
 export function AiMediaProductPicker({ candidates, choices: { mode, pickedIds, search }, change }: Props) {
-  const query = search.trim().toLowerCase()
-  const matches = candidates.filter(({ name }) => name.toLowerCase().includes(query))
+  const matches = candidates.filter(({ name }) => matchesSearch([name], search))
   const allPicked = matches.length > 0 && matches.every(({ id }) => pickedIds.has(id))
   const pick = (products: readonly AiMediaBulkCandidate[], picked: boolean) => {
     const next = new Set(pickedIds)
@@ -40,7 +40,7 @@ export function AiMediaProductPicker({ candidates, choices: { mode, pickedIds, s
         </div>
         {candidates.length > 0 && (
           <Button onClick={() => pick(matches, !allPicked)}>
-            {allPicked ? 'Clear' : query ? 'Select all shown' : 'Select all'}
+            {allPicked ? 'Clear' : search.trim() ? 'Select all shown' : 'Select all'}
           </Button>
         )}
       </div>

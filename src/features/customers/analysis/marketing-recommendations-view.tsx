@@ -8,6 +8,7 @@ import { useListState } from '@/shared/lists/use-list-state'
 import { useTabParam } from '@/shared/lists/use-tab-param'
 import { EmptyState } from '@/ui/empty-state'
 import { LoadingState } from '@/ui/loading-state'
+import { matchesSearch } from '@/ui/matches-search'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { TabPanel, Tabs } from '@/ui/tabs'
 import { PanelHeading } from '../panel-parts'
@@ -68,12 +69,11 @@ export function MarketingRecommendationsView() {
   const [tab, setTab] = useTabParam(TABS, 'view')
   const list = useListState({ filters: { search: '', priority: 'all', segment: 'all' }, pageSize: 15 })
   const { search, priority, segment } = list.filters
-  const searchText = search.trim().toLowerCase()
   const matches = (query.data?.customers ?? []).filter(
     (row) =>
       (priority === 'all' || row.priority === priority) &&
       (segment === 'all' || row.segment === segment) &&
-      row.customerName.toLowerCase().includes(searchText),
+      matchesSearch([row.customerName], search),
   )
 
   return (

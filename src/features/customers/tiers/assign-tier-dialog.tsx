@@ -11,6 +11,7 @@ import { useListState } from '@/shared/lists/use-list-state'
 import { Badge } from '@/ui/badge'
 import { Checkbox } from '@/ui/checkbox'
 import { EmptyState } from '@/ui/empty-state'
+import { matchesSearch } from '@/ui/matches-search'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { SearchField } from '@/ui/search-field'
 import { assignTier, type CustomerTier, tierCustomersQuery } from './tiers-service'
@@ -39,9 +40,8 @@ export function AssignTierDialog({ tiers, onClose }: { tiers: CustomerTier[]; on
   const { tier, customerIds } = form.watch()
   const selected = new Set(customerIds)
 
-  const searchText = list.filters.search.trim().toLowerCase()
   const shownCustomers = (query.data ?? [])
-    .filter(({ name, email }) => [name, email].some((text) => text?.toLowerCase().includes(searchText)))
+    .filter(({ name, email }) => matchesSearch([name, email], list.filters.search))
     .sort((a, b) => Number(selected.has(b.id)) - Number(selected.has(a.id)))
   const select = (customers: { id: string }[], isOn: boolean) => {
     const next = new Set(selected)
@@ -77,7 +77,7 @@ export function AssignTierDialog({ tiers, onClose }: { tiers: CustomerTier[]; on
       </div>
       <div className="flex items-center justify-between text-sm">
         <Checkbox
-          label={searchText ? 'Select all shown' : 'Select all'}
+          label={list.filters.search.trim() ? 'Select all shown' : 'Select all'}
           checked={shownCustomers.length > 0 && shownCustomers.every(({ id }) => selected.has(id))}
           onCheckedChange={(isOn) => select(shownCustomers, isOn)}
         />

@@ -16,6 +16,7 @@ import { mergedEdits } from '@/shared/forms/merged-edits'
 import { optionalText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Checkbox } from '@/ui/checkbox'
+import { matchesSearch } from '@/ui/matches-search'
 import { SearchField } from '@/ui/search-field'
 import { SEARCH_RULE_KINDS, SEARCH_RULE_MAX_PRODUCTS, type SearchRule } from './search-rules'
 import { createSearchRule, listSearchRules, updateSearchRule } from './search-rules-service'
@@ -90,7 +91,7 @@ export function SearchRuleDialog({ rule, productNames, onClose }: SearchRuleDial
   const nameOf = (id: string) => productNames.get(id) ?? 'Product no longer available'
   const listedIds = [...new Set([...productNames.keys(), ...targetedIds])]
     .sort((a, b) => Number(targetedIds.includes(b)) - Number(targetedIds.includes(a)))
-    .filter((id) => nameOf(id).toLowerCase().includes(find.trim().toLowerCase()))
+    .filter((id) => matchesSearch([nameOf(id)], find))
     .slice(0, MAX_LISTED)
   const tick = (id: string, isTicked: boolean) =>
     form.setValue('target_product_ids', isTicked ? [...chosen, id] : chosen.filter((one) => one !== id), {
