@@ -99,16 +99,31 @@ begin
   returning *;
 end $$;
 
+/**
+ * The name by which the database knows a time zone, or null. Browsers use old names such as "Asia/Calcutta", which some systems
+ * have only in a package of their own.
+ */
+create function app.zone_name(zone text) returns text language plpgsql stable as $$
+begin
+  perform now() at time zone zone;
+  return zone;
+exception when invalid_parameter_value then
+  return jsonb '{
+    "Africa/Asmera": "Africa/Asmara", "America/Buenos_Aires": "America/Argentina/Buenos_Aires",
+    "America/Catamarca": "America/Argentina/Catamarca", "America/Cordoba": "America/Argentina/Cordoba",
+    "America/Godthab": "America/Nuuk", "America/Indianapolis": "America/Indiana/Indianapolis",
+    "America/Jujuy": "America/Argentina/Jujuy", "America/Louisville": "America/Kentucky/Louisville",
+    "America/Mendoza": "America/Argentina/Mendoza", "Asia/Calcutta": "Asia/Kolkata", "Asia/Katmandu": "Asia/Kathmandu",
+    "Asia/Rangoon": "Asia/Yangon", "Asia/Saigon": "Asia/Ho_Chi_Minh", "Atlantic/Faeroe": "Atlantic/Faroe",
+    "Europe/Kiev": "Europe/Kyiv", "Pacific/Enderbury": "Pacific/Kanton", "Pacific/Ponape": "Pacific/Pohnpei",
+    "Pacific/Truk": "Pacific/Chuuk"}' ->> zone;
+end $$;
+
 /** A store's time zone; the default one where it has none, or one that the database doesn't know. */
 create function app.store_time_zone(store uuid) returns text
-language plpgsql stable security definer set search_path = public as $$
-declare
-  zone text := (select nullif(timezone, '') from stores where id = store);
-begin
-  return case when now() at time zone zone is null then 'America/New_York' else zone end;
-exception when invalid_parameter_value then
-  return 'America/New_York';
-end $$;
+language sql stable security definer set search_path = public as $$
+  select coalesce((select app.zone_name(nullif(timezone, '')) from stores where id = store), 'America/New_York')
+$$;
 
 /** The next full minute or hour, or the next time that a zone's clocks show the time of day. */
 create function app.next_occurrence(every text, time_of_day time, zone text) returns timestamptz

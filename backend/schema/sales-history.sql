@@ -60,7 +60,7 @@ create function app.filter_sales(store uuid, filter jsonb) returns setof sales l
   where s.store_id = store
     and s.created_at between (select coalesce((filter ->> 'from')::timestamptz, '-infinity')) and (select coalesce((filter ->> 'until')::timestamptz, 'infinity'))
     and ((select filter ->> 'user_id' is null) or s.created_by = (select (filter ->> 'user_id')::uuid))
-    and ((select filter ->> 'clock_start' is null) or date_trunc('minute', s.created_at at time zone (select filter ->> 'time_zone'))::time
+    and ((select filter ->> 'clock_start' is null) or date_trunc('minute', s.created_at at time zone (select app.zone_name(filter ->> 'time_zone')))::time
       between (select (filter ->> 'clock_start')::time) and (select (filter ->> 'clock_end')::time))
     and case (select filter ->> 'marketing')
       when 'all' then n.promotions + n.campaigns + n.cards + n.rewards > 0 when 'multiple' then n.promotions + n.campaigns + n.cards + n.rewards > 1

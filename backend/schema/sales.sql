@@ -180,7 +180,7 @@ create function app.is_within_hours(is_limited boolean, zone text, starts time, 
   select not coalesce(is_limited, false) or (
     select (starts is null or ends is null or date_trunc('second', there)::time between starts and ends)
       and (coalesce(days, '{}') = '{}' or to_char(there, 'fmday') = any (days))
-    from (select now() at time zone coalesce(nullif(zone, ''), 'UTC') as there) clock)
+    from (select now() at time zone coalesce(app.zone_name(nullif(zone, '')), 'UTC') as there) clock)
 $$;
 
 /** The offers that a till has applied, without duplicates. */
@@ -291,7 +291,7 @@ declare
   rules jsonb := coalesce(card.usage_restrictions, '{}');
   starts time := rules #>> '{time_restrictions,allowed_hours,start}';
   ends time := rules #>> '{time_restrictions,allowed_hours,end}';
-  there timestamp := (select now() at time zone coalesce(nullif(timezone, ''), 'America/New_York') from stores where id = card.store_id);
+  there timestamp := now() at time zone app.store_time_zone(card.store_id);
   payable numeric;
 begin
   usable := 0;

@@ -70,7 +70,7 @@ begin
   if coalesce(trim(p_store_name), '') = '' then raise exception 'Give the store a name.'; end if;
   if p_currency !~ '^[A-Z]{3}$' then raise exception 'Choose a currency.'; end if;
   -- Fails for a zone that the database doesn't know.
-  perform now() at time zone p_timezone;
+  perform now() at time zone coalesce(app.zone_name(p_timezone), p_timezone);
 
   select coalesce(nullif(currency, ''), 'KES') into previous from stores where id = p_store_id for no key update;
   if p_currency <> previous then

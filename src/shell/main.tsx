@@ -9,6 +9,7 @@ import { loadable } from '@/foundation/runtime/load-page'
 import { isNativeShell } from '@/foundation/runtime/shell-kind'
 import { bearTranslation } from '@/foundation/runtime/translated-pages'
 import { ignoreDoubleTaps } from '@/ui/double-taps'
+import { ignoreConfirmingEnter } from '@/ui/input-methods'
 import '@/ui/theme.css'
 import { startLeaveGuard } from '@/ui/use-leave-guard'
 import { finishBoot, scheduleDesktopShowFallback, skipLaunchPanel } from './launch'
@@ -71,6 +72,7 @@ async function fitPhoneShell() {
 takeLinkSession()
 bearTranslation()
 ignoreDoubleTaps()
+ignoreConfirmingEnter()
 startLeaveGuard()
 scheduleDesktopShowFallback()
 if (isNativeShell()) {

@@ -31,6 +31,10 @@ const GOODS = [
   ['Mary Mwangi (mwangi@mail.test)', 'C-2'],
   ['Paweł Nowak (pawel.nowak@mail.test)', 'C-3'],
   ['Paweł Kowalski (pk@mail.test)', 'C-4'],
+  ['रमा देवी', 'C-5'],
+  ['राम गुप्ता', 'C-6'],
+  ['Mứt dứa', 'MD-1'],
+  ['Hộp mứt dừa', 'MD-2'],
 ].map(([label = '', sku = '']) => ({ value: sku, label, keywords: [sku] }))
 
 test.each([
@@ -50,6 +54,9 @@ test.each([
   ['copy paper a4 ream', 'Copy Paper 80 g A4 Ream'],
   ['mary m', 'Mary Mwangi (mwangi@mail.test)'],
   ['pawel k', 'Paweł Kowalski (pk@mail.test)'],
+  ['राम', 'राम गुप्ता'],
+  ['mut dua', 'Mứt dứa'],
+  ['mứt dừa', 'Hộp mứt dừa'],
 ])('"%s" and Enter takes %s', (search, label) => {
   expect(findOptions(GOODS, search)[0]?.label).toBe(label)
 })

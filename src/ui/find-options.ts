@@ -1,5 +1,6 @@
 import {
   hasNumbersInOrder,
+  hasTypedAccents,
   isAsTyped,
   isPack,
   matchesSearch,
@@ -59,7 +60,8 @@ export function likeliestFirst<T extends Findable>(found: readonly T[], search: 
       // Of equals, a single piece comes before its packs.
       const isLater = Number(isPack(option.label)) - Number(hasNumbersInOrder(option.label, search))
       const isOther = Number(isOtherSize(option.label, search)) + 2 * Number(!isAsTyped(option.label, search))
-      return { option, place: place + isLater / 3 + 4 * isOther }
+      const accents = 2 * Number(hasTypedAccents(option.label, search))
+      return { option, place: place + isLater / 3 + 4 * isOther - accents }
     })
     .sort((a, b) => a.place - b.place)
     .map(({ option }) => option)

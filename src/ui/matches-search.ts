@@ -1,10 +1,13 @@
 /** Letters that have no accent to take off, but are typed without their stroke or dot. */
 const PLAIN_LETTERS: Record<string, string> = { ı: 'i', ł: 'l', đ: 'd', ø: 'o' }
 
+/** With what Hebrew, Arabic, Hindi and Bengali leave out. Other marks are vowels and letters of their own. */
+const ACCENTS = /[\u0300-\u036f\u0591-\u05c7\u064b-\u065f\u0901\u0902\u093c\u0981\u0982\u09bc]/g
+
 const withoutAccents = (text: string) =>
   text
     .normalize('NFD')
-    .replace(/\p{M}/gu, '')
+    .replace(ACCENTS, '')
     .replace(/(\p{L})['’]/gu, '$1')
     .toLowerCase()
     // A Greek S at the end of what was typed so far may be in the middle of a name.
@@ -12,17 +15,25 @@ const withoutAccents = (text: string) =>
 
 /** Text without case, accents and apostrophes, as searches compare it: "mens" finds what is men's. */
 export const plainText = (text: string) =>
-  withoutAccents(text).replace(/[ıłđø]/g, (letter) => PLAIN_LETTERS[letter] ?? letter)
+  withoutAccents(text).replace(/[ıłđø]|\p{M}/gu, (letter) => PLAIN_LETTERS[letter] ?? '')
 
-/** Whether the letters that have a plain one are as they were typed: "kır" means Kırmızı, and no Kiraz. */
+/** Whether letters that are found by a plain one are as they were typed: "kır" means Kırmızı, and no Kiraz, and "चना" no चीनी. */
 export function isAsTyped(name: string, search: string): boolean {
-  if (!/[ıłđø]/i.test(name + search)) return true
+  if (!/[ıłđø\u0370-\uffff]/i.test(name + search)) return true
   const shown = name.replace(/\S+@\S+/g, '').normalize()
   // A capital I may be either letter.
   const text = `${withoutAccents(shown)}\n${withoutAccents(shown.replace(/I/g, 'ı'))}`
   const plain = plainText(shown)
   const words = withoutAccents(search).split(/\s+/)
   return words.every((word) => text.includes(word) || !plain.includes(plainText(word)))
+}
+
+/** Whether a name has the accents that were typed: "dừa" is a coconut, and "dứa" a pineapple. */
+export function hasTypedAccents(name: string, search: string): boolean {
+  const text = name.normalize().toLowerCase()
+  const words = search.normalize().toLowerCase().split(/\s+/)
+  const accented = words.filter((word) => word.normalize('NFD').search(ACCENTS) >= 0)
+  return accented.length > 0 && accented.every((word) => text.includes(word))
 }
 
 /** Not those between two numbers, which are a range or the parts of a code. */
@@ -144,8 +155,11 @@ export function wholeWordsFirst<T>(found: readonly T[], nameOf: (one: T) => stri
       const likeness = words.reduce((sum, word) => sum + likenessTo(word), ownLikeness)
       const isSize = sizes.length > 0 && sizes.every((size) => allParts.includes(size))
       const hasNumbers = hasNumbersInOrder(nameOf(one), search)
-      const letters = isAsTyped(nameOf(one), search) ? 10 : 0
-      return { one, likeness: letters + likeness + (Number(isSize) + Number(hasNumbers)) / 10 }
+      const letters = (isAsTyped(nameOf(one), search) ? 10 : 0) + Number(hasTypedAccents(nameOf(one), search))
+      // "Milk Chocolate" isn't Chocolate Milk.
+      const isInOrder = words.length > 1 && ` ${parts.join(' ')} `.includes(` ${words.join(' ')} `)
+      const details = Number(isSize) + Number(hasNumbers) + Number(isInOrder)
+      return { one, likeness: letters + likeness + details / 10 }
     })
     .sort((a, b) => b.likeness - a.likeness)
     .map(({ one }) => one)

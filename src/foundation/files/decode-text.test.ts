@@ -1,5 +1,7 @@
-import { expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { decodeText } from './decode-text.ts'
+
+afterEach(() => vi.restoreAllMocks())
 
 const decoded = (bytes: string) => decodeText(Uint8Array.from(Buffer.from(bytes, 'latin1')).buffer)
 
@@ -22,5 +24,20 @@ test.each([
   ['Greek Windows', '\xd6\xdd\xf4\xe1; \xd4\xf5\xf1\xdf', 'Φέτα; Τυρί'],
   ['UTF-8', 'Fr\xc3\xbcchtetee', 'Früchtetee'],
 ])('%s: %j is %j', (_, bytes, text) => {
+  expect(decoded(bytes)).toBe(text)
+})
+
+test.each([
+  ['hu', 'Er\xf5s Pista; F\xfbszer; \xc1r', 'Erős Pista; Fűszer; Ár'],
+  ['hu', 'Cr\xe8me br\xfbl\xe9e; P\xe2t\xe9; Go\xfbt', 'Crème brûlée; Pâté; Goût'],
+  ['hr', '\xc8aj; \xd0umbir; \x8ae\xe6er', 'Čaj; Đumbir; Šećer'],
+  ['lt', 'S\xfbris; De\xf0ra; \xde\xe0sis', 'Sūris; Dešra; Žąsis'],
+])('in a browser in %s, %j is %j', (language, bytes, text) => {
+  const { resolvedOptions } = Intl.NumberFormat.prototype
+  vi.spyOn(Intl.NumberFormat.prototype, 'resolvedOptions').mockImplementation(function (
+    this: Intl.NumberFormat,
+  ) {
+    return { ...resolvedOptions.call(this), locale: language }
+  })
   expect(decoded(bytes)).toBe(text)
 })

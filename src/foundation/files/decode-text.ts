@@ -14,13 +14,18 @@ const CODE_PAGES: Record<string, string> = {
   ko: 'euc-kr',
   th: 'windows-874',
   tr: 'windows-1254',
+  vi: 'windows-1258',
   zh: 'gb18030',
+}
+
+function browserLanguage(): string {
+  const [language = ''] = new Intl.NumberFormat().resolvedOptions().locale.split('-')
+  return language
 }
 
 /** A text in the code page of the browser's language, if that has one and the text is valid in it. */
 function decodeLocalText(buffer: ArrayBuffer): string | undefined {
-  const [language = ''] = new Intl.NumberFormat().resolvedOptions().locale.split('-')
-  const codePage = CODE_PAGES[language]
+  const codePage = CODE_PAGES[browserLanguage()]
   try {
     return codePage && new TextDecoder(codePage, { fatal: true }).decode(buffer)
   } catch {
@@ -80,6 +85,35 @@ function westernDecoder(buffer: ArrayBuffer): (buffer: ArrayBuffer) => string {
   return decoders[counts.indexOf(Math.max(...counts))] ?? decodeWindowsText
 }
 
+/** The accents of languages whose code page shares some with the Western European one, so that only words tell. */
+const ACCENTS: Record<string, [codePage: string, letters: string]> = {
+  bs: ['windows-1250', 'čćđšž'],
+  cs: ['windows-1250', 'áčďéěíňóřšťúůýž'],
+  et: ['windows-1257', 'äõöüšž'],
+  hr: ['windows-1250', 'čćđšž'],
+  hu: ['windows-1250', 'áéíóöőúüű'],
+  lt: ['windows-1257', 'ąčęėįšųūž'],
+  lv: ['windows-1257', 'āčēģīķļņšūž'],
+  pl: ['windows-1250', 'ąćęłńóśźż'],
+  ro: ['windows-1250', 'ăâîşţ'],
+  sk: ['windows-1250', 'áäčďéíĺľňóôŕšťúýž'],
+  sl: ['windows-1250', 'čšž'],
+}
+
+/** A text in which nearly all accents are those of a language, as its spreadsheets save it. */
+function decodeTextIn(language: string, buffer: ArrayBuffer, share: number): string | undefined {
+  const [codePage, letters] = ACCENTS[language] ?? []
+  if (!codePage || !letters) return undefined
+  const text = new TextDecoder(codePage).decode(buffer)
+  const accents =
+    text
+      .toLowerCase()
+      .match(/[^\0-\x7f]/g)
+      ?.filter((sign) => /\p{L}/u.test(sign)) ?? []
+  const own = accents.filter((letter) => letters.includes(letter))
+  return own.length >= accents.length * share ? text : undefined
+}
+
 /** A file's text, in any of the encodings that spreadsheets and shop systems save. */
 export function decodeText(buffer: ArrayBuffer): string {
   const utf16 = utf16In(new Uint8Array(buffer.slice(0, 2)))
@@ -94,6 +128,7 @@ export function decodeText(buffer: ArrayBuffer): string {
     const codePage = codePageOf(text)
     if (codePage !== 'windows-1252') return new TextDecoder(codePage).decode(buffer)
     const decode = westernDecoder(buffer)
-    return decode === decodeWindowsText ? text : decode(buffer)
+    if (decode !== decodeWindowsText) return decode(buffer)
+    return decodeTextIn(browserLanguage(), buffer, 0.9) ?? text
   }
 }

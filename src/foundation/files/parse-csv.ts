@@ -50,8 +50,8 @@ const ACCOUNTING_ZERO = /^ +- {2,}$/
 
 /** The header row and the data rows of a CSV text; rows without any text are left out. */
 export function parseCsvText(file: string): CsvText {
-  // Spreadsheets obey the line "sep=;" and don't show it.
-  const text = file.replace(/^\uFEFF?(sep=.\r?\n)?/i, '')
+  // Spreadsheets obey the line "sep=;" and don't show it. Some phones write an accent apart from its letter.
+  const text = file.normalize().replace(/^\uFEFF?(sep=.\r?\n)?/i, '')
   const rows: string[][] = []
   const rowNumbers: number[] = []
   let rowNumber = 0

@@ -17,8 +17,7 @@ export function InnerForm({
   ...rest
 }: Submittable & Omit<ComponentProps<'fieldset'>, 'form'>) {
   const submitOnEnter = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
-    if (event.target instanceof HTMLInputElement) void form.submit(event)
+    if (event.key === 'Enter' && event.target instanceof HTMLInputElement) void form.submit(event)
   }
   return (
     <fieldset {...rest} onKeyDown={submitOnEnter} className={cn('flex min-w-0 flex-col gap-4', className)} />

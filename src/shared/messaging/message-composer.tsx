@@ -107,7 +107,7 @@ export function MessageComposer({
         onKeyDown={(event) => {
           // A phone's keyboard has no Shift+Enter, so there Enter begins a new line.
           const sends = !event.shiftKey && !matchMedia('(pointer: coarse)').matches
-          if (event.key === 'Enter' && sends && !event.nativeEvent.isComposing) void form.submit(event)
+          if (event.key === 'Enter' && sends) void form.submit(event)
         }}
       />
       <Button

@@ -217,7 +217,7 @@ Copy a name exactly as written above, including any apostrophe.
 
 === IMPORTANT NOTES ===
 
-1. CSV FORMAT: Save this file as CSV (comma-delimited)
+1. CSV FORMAT: Save this file as CSV UTF-8 (comma-delimited)
 2. BARCODE FORMATTING: In Excel, format the barcode column as NUMBER with 0 decimals
 3. CATEGORIES: Must match the list above; capital and small letters make no difference
 4. COST PRICE: Required for profit tracking and financial reports

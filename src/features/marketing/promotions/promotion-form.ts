@@ -1,6 +1,7 @@
 import * as z from 'zod'
 import { roundToCents } from '@/foundation/money/money'
 import type { BogoProductEntry, Promotion } from '@/services/marketing/promotions-service'
+import { isInThousands } from '@/services/products/files/loose-number'
 import { addIssues, type FieldMessages } from '@/shared/forms/schemas'
 import { parseMoney } from '@/ui/money-text'
 import { offerColumns, offerMessages, offerSchema, offerValues, timeMessages } from '../offer-form'
@@ -42,7 +43,9 @@ const isTyped = (type: string) => type === 'discount' || type === 'fixed'
 function figureOf({ type, value }: Pick<PromotionFormData, 'type' | 'value'>): number | null {
   const withoutAbbreviations = value.replace(/([\p{L}/])\./gu, '$1 ')
   const [figure, ...others] = withoutAbbreviations.match(/[.,]?\d[\d.,]*/g) ?? []
-  return figure && others.length === 0 ? parseMoney(figure, type === 'fixed' ? 2 : 4) : null
+  return figure && others.length === 0 && !isInThousands(value)
+    ? parseMoney(figure, type === 'fixed' ? 2 : 4)
+    : null
 }
 
 function valueMessage(values: PromotionFormData) {

@@ -52,8 +52,9 @@ const AS_MONTH = new RegExp(`^\\s*(?:${MONTHS})\\p{L}{0,6}[.\\s/-]{1,2}\\d\\d\\s
 export const isNoPieceCount = (text: string) =>
   /\d\s*(doz(ens?)?|dzn?|dutzend|dtzd|douzaines?|docenas?|gross|g|gr|grams?|ml)\b/i.test(text)
 
-/** "15k" is no price of 15. A longer number has a currency behind it: "1500K". */
-export const isInThousands = (text: string) => /(?<![\d.,])\d{1,3}([.,]\d\d?)?k\s*$/i.test(text)
+/** "15k" is no price of 15, nor "1,2 triệu" one of 1.2. A longer number has a currency behind it: "1500K", and "85 K" is one in kwacha. */
+export const isInThousands = (text: string) =>
+  /(?<![\d.,])\d{1,3}([.,]\d\d?)?(k|tr|\s?(triệu|nghìn|ngàn))\s*$/i.test(text) || /\d k\s*$/.test(text)
 
 /** "35%" is a discount or a margin, and no price of 35. */
 export const isPercentage = (text: string) => /\d\s*%/.test(text)

@@ -28,7 +28,7 @@ export function UploadStep({ categories, busy, onFile }: UploadStepProps) {
       </div>
       <FileDrop
         label={busy ? 'Processing...' : 'Choose File'}
-        hint="or drop a CSV file here. Save an Excel workbook as CSV first."
+        hint="or drop a CSV file here. Save an Excel workbook as “CSV UTF-8” first."
         accept=".csv,.txt"
         busy={busy}
         onFiles={([file]) => file && onFile(file)}
