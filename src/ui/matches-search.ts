@@ -8,7 +8,7 @@ const withoutAccents = (text: string) =>
   text
     .normalize('NFD')
     .replace(ACCENTS, '')
-    .replace(/(\p{L})['’]/gu, '$1')
+    .replace(/(\p{L})['’׳]|([א-ת])["״”](?=[א-ת])/gu, '$1$2')
     .toLowerCase()
     // A Greek S at the end of what was typed so far may be in the middle of a name.
     .replace(/ς/g, 'σ')

@@ -51,7 +51,7 @@ const FACT_LINE = /^(\S+ × .+|[^:]{1,120}): (.+)$/s
 function paragraph(text: string): string {
   const lines = text.split('\n').map((line) => FACT_LINE.exec(line))
   if (lines.length < 2 || !lines.every((line) => line !== null))
-    return `<p style="${PARAGRAPH}">${escapeLines(text)}</p>`
+    return `<p dir="auto" style="${PARAGRAPH}">${escapeLines(text)}</p>`
   const isShort = (value = '') => value.length < 23
   // Amounts leave the rest of the width to the names of the goods.
   const width = lines.every((line) => isShort(line[2])) ? 'width="1%" ' : ''
@@ -60,7 +60,7 @@ function paragraph(text: string): string {
     const wrapping = isShort(value) ? 'white-space:nowrap' : BREAKS_WORDS
     // Such a word would push the amounts off a phone's screen.
     const labelWrapping = /\S{16}/.test(label) ? `;${BREAKS_WORDS}` : ''
-    return `<tr><td style="${FACT}${weight};color:#4b5563${labelWrapping}">${escapeLines(label)}</td><td ${width}align="right" style="${FACT}${weight};padding-left:16px;color:#0b0e14;${wrapping}">${escapeLines(value)}</td></tr>`
+    return `<tr><td dir="auto" style="${FACT}${weight};color:#4b5563${labelWrapping}">${escapeLines(label)}</td><td ${width}align="right" style="${FACT}${weight};padding-left:16px;color:#0b0e14;${wrapping}">${escapeLines(value)}</td></tr>`
   })
   return `<table role="presentation" width="100%" cellpadding="0" cellspacing="0" style="margin:0 0 16px">${rows.join('')}</table>`
 }

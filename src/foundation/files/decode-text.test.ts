@@ -22,6 +22,7 @@ test.each([
   ['Polish Windows', '\xa3\xd3DKA; S\xa3OMKA', 'ŁÓDKA; SŁOMKA'],
   ['Russian Windows', '\xcc\xee\xeb\xee\xea\xee; \xd1\xfb\xf0', 'Молоко; Сыр'],
   ['Greek Windows', '\xd6\xdd\xf4\xe1; \xd4\xf5\xf1\xdf', 'Φέτα; Τυρί'],
+  ['Hebrew Windows', '\xee\xe7\xe1\xf8\xfa 80 \xe3\xf3', 'מחברת 80 דף'],
   ['UTF-8', 'Fr\xc3\xbcchtetee', 'Früchtetee'],
 ])('%s: %j is %j', (_, bytes, text) => {
   expect(decoded(bytes)).toBe(text)

@@ -38,6 +38,8 @@ function codePageOf(text: string): string {
   const accents = text.match(/[À-ÿ]/g)?.length ?? 0
   const words = text.match(/[À-ÿ]{3,}/g) ?? []
   if (words.join('').length > accents / 2) {
+    // Hebrew has no capitals, which would be these.
+    if (!/[À-ßûüÿ]/.test(text)) return 'windows-1255'
     // What is ά to ί in most Greek words would be a Cyrillic capital amid small letters.
     const greekWords = words.filter((word) => /[à-ÿ][Ü-ß]|[À-ß][Ü-ß][à-ÿ]/.test(word))
     return greekWords.length > words.length / 10 ? 'windows-1253' : 'windows-1251'

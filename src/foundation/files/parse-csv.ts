@@ -51,7 +51,11 @@ const ACCOUNTING_ZERO = /^ +- {2,}$/
 /** The header row and the data rows of a CSV text; rows without any text are left out. */
 export function parseCsvText(file: string): CsvText {
   // Spreadsheets obey the line "sep=;" and don't show it. Some phones write an accent apart from its letter.
-  const text = file.normalize().replace(/^\uFEFF?(sep=.\r?\n)?/i, '')
+  // Marks of direction, which Hebrew and Arabic texts bring along, are no part of a code.
+  const text = file
+    .normalize()
+    .replace(/^\uFEFF?(sep=.\r?\n)?/i, '')
+    .replace(/[\u200e\u200f\u202a-\u202e\u2066-\u2069]/g, '')
   const rows: string[][] = []
   const rowNumbers: number[] = []
   let rowNumber = 0

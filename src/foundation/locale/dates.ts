@@ -6,6 +6,9 @@ type Timestamp = string | number | Date | null | undefined
 const NOTHING = '—'
 const CALENDAR_DATE = /^\d{4}-\d{2}-\d{2}$/
 
+/** Months in Hebrew or Arabic would turn the English line around in which they stand. */
+const LOCALE = /^(ar|fa|he|ur)\b/.test(Intl.DateTimeFormat().resolvedOptions().locale) ? 'en-GB' : undefined
+
 const formats = new Map<string, Intl.DateTimeFormat>()
 
 function formatIn(zone: string | undefined, styles: Intl.DateTimeFormatOptions): Intl.DateTimeFormat {
@@ -13,10 +16,10 @@ function formatIn(zone: string | undefined, styles: Intl.DateTimeFormatOptions):
   let format = formats.get(key)
   if (!format) {
     try {
-      format = new Intl.DateTimeFormat(undefined, { ...styles, timeZone: zone })
+      format = new Intl.DateTimeFormat(LOCALE, { ...styles, timeZone: zone })
     } catch {
       // Unknown time zone: fall back to the device's.
-      format = new Intl.DateTimeFormat(undefined, styles)
+      format = new Intl.DateTimeFormat(LOCALE, styles)
     }
     formats.set(key, format)
   }
@@ -41,7 +44,7 @@ export function formatStoreDate(value: Timestamp, timeZone?: string): string {
   return format(value, timeZone, { dateStyle: 'medium' })
 }
 
-const DAY_OF_MONTH = new Intl.DateTimeFormat(undefined, { month: 'short', day: 'numeric', timeZone: 'UTC' })
+const DAY_OF_MONTH = new Intl.DateTimeFormat(LOCALE, { month: 'short', day: 'numeric', timeZone: 'UTC' })
 
 /** A calendar date without its year, as on a chart's axis: "Dec 28". */
 export const formatDayOfMonth = (day: string): string => DAY_OF_MONTH.format(new Date(day))
