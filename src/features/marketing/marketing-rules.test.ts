@@ -79,6 +79,7 @@ test.each<[Partial<PromotionFormData>, string[]]>([
   [{ value: '500' }, ['Percentage discount cannot exceed 100%']],
   [{ value: 'a tenth' }, ['Enter one number, such as 15% or 500']],
   [{ type: 'fixed', value: '2 for 500' }, ['Enter one number, such as 15% or 500']],
+  [{ type: 'fixed', value: '50k' }, ['Enter one number, such as 15% or 500']],
   [{ type: 'fixed', value: '10%' }, ['Choose Percentage Discount to take a percentage off']],
   [{ value: 'KSh 50' }, ['Enter a percentage, such as 15%']],
   [{ value: '15% off' }, []],

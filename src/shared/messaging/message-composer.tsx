@@ -104,6 +104,11 @@ export function MessageComposer({
           onDraft(text, orderId)
           onTyping(text !== '')
         }}
+        onFocus={({ currentTarget: box }) => {
+          // Whoever taps on the words to begin with goes on after them. The browser puts the cursor where the finger was.
+          if (prefill && box.value === prefill)
+            requestAnimationFrame(() => box.setSelectionRange(prefill.length, prefill.length))
+        }}
         onKeyDown={(event) => {
           // A phone's keyboard has no Shift+Enter, so there Enter begins a new line.
           const sends = !event.shiftKey && !matchMedia('(pointer: coarse)').matches

@@ -60,6 +60,11 @@ export function ExpenseCategoryForm({
         label="Category Name"
         required
         placeholder="e.g., Marketing & Advertising"
+        hint={
+          category && form.watch('name').trim() !== category.name
+            ? 'What is paid already stays in its account. To move it to the one of the new name, choose another category in each paid expense, save, and then choose this one again.'
+            : undefined
+        }
       />
       <MoneyField
         form={form}

@@ -167,8 +167,8 @@ export const deletedBefore = (rows: readonly PlannedRow[], { deletedSkus }: Know
 export function sizesNamedAlike(rows: readonly PlannedRow[]): string[] {
   const seen = new Set<string>()
   const names = rows.flatMap(({ role, record, group, existing, problem }) => {
-    const { name, variant_name } = record
-    if (role !== 'goods' || !group || !variant_name || existing || problem) return []
+    const { name, variant_name = '' } = record
+    if (role !== 'goods' || !group || existing || problem) return []
     const key = `${group}\n${plain(variant_name)}`
     const isSeen = seen.has(key)
     seen.add(key)

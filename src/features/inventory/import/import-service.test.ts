@@ -1231,12 +1231,12 @@ Fuse,,Bakery,9,1,${price},
     expect(previewed.map(hasDateForSize)).toEqual([false, false, false, false, true])
 
     const ink = { ...shirt, 'Product Group': 'ink', 'Product Name': 'Ink', 'Stock Quantity': 1 }
-    const inks = ['Black', 'Red', 'black'].map((colour, at) => ({
+    const inks = ['Black', 'Red', 'black', '', ''].map((colour, at) => ({
       ...ink,
       SKU: `I${at}`,
       'Variant Name': colour,
     }))
-    expect(sizesNamedAlike((await imported(inks)).previewed)).toEqual(['Ink black'])
+    expect(sizesNamedAlike((await imported(inks)).previewed)).toEqual(['Ink black', 'Ink'])
 
     const list = await read('SKU,Item,Size,Price\n50063813,Hemd,blau,6')
     expect(list.previewed.map(({ changedFields }) => changedFields)).toEqual([['price']])

@@ -105,7 +105,7 @@ function TaxSettingsForm({ stored, onReload }: { stored: TaxSettings; onReload: 
               form={form}
               name="prices_include_tax"
               label="Prices Include Tax"
-              hint="On if the prices you enter already contain the tax, off if it is added at the till. Switching it changes none of them"
+              hint="On if the prices you enter already contain the tax, off if it is added at the till. Trade prices follow it too. Switching it changes none of them"
               aria-label="Toggle prices include tax"
             />
             <SwitchField

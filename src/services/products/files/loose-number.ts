@@ -1,8 +1,10 @@
+import { inPlainDigits } from '@/ui/money-text'
+
 export type DecimalMark = '.' | ','
 
 /** Without currency, unit and thousands' blanks. Other text stays: "12 (6 pack)" and "10/12" are no single number. */
 const withoutUnit = (value: unknown) =>
-  String(value ?? '')
+  inPlainDigits(String(value ?? ''))
     .trim()
     // The dot in "Rs. 500" is not a decimal point.
     .replace(/^[^\d+\-.]*\p{L}\./u, '')
