@@ -32,6 +32,9 @@ test.each([
   ['hu', 'Er\xf5s Pista; F\xfbszer; \xc1r', 'Erős Pista; Fűszer; Ár'],
   ['hu', 'Cr\xe8me br\xfbl\xe9e; P\xe2t\xe9; Go\xfbt', 'Crème brûlée; Pâté; Goût'],
   ['hr', '\xc8aj; \xd0umbir; \x8ae\xe6er', 'Čaj; Đumbir; Šećer'],
+  ['en', '\xc8aj; \xd0umbir; \x8ae\xe6er; Ro\x9ea; Ros\xe9', 'Čaj; Đumbir; Šećer; Roža; Rosé'],
+  ['en', 'Er\xf5s Pista; P\xe1linka', 'Erős Pista; Pálinka'],
+  ['pl', '\xa3 5; Caf\xe9', '£ 5; Café'],
   ['lt', 'S\xfbris; De\xf0ra; \xde\xe0sis', 'Sūris; Dešra; Žąsis'],
 ])('in a browser in %s, %j is %j', (language, bytes, text) => {
   const { resolvedOptions } = Intl.NumberFormat.prototype

@@ -100,6 +100,28 @@ const ACCENTS: Record<string, [codePage: string, letters: string]> = {
   ro: ['windows-1250', 'ăâîşţ'],
   sk: ['windows-1250', 'áäčďéíĺľňóôŕšťúýž'],
   sl: ['windows-1250', 'čšž'],
+  sr: ['windows-1250', 'čćđšž'],
+}
+
+/** These are the same in both code pages, as in "Müsli" and "Rosé", so they speak for neither. */
+const SHARED = /[áâäçéëíîóôöúüýß]/gi
+
+/**
+ * Whether a text that was read as Western European has the letters of Hungarian or of Croatian and its neighbours: õ and û beside á
+ * and ó, or è, æ and ð beside š and ž.
+ */
+function isCentralEuropean(text: string): boolean {
+  const letters =
+    text
+      .match(/[À-ÖØ-öø-ÿŠŽšž]/g)
+      ?.join('')
+      .toLowerCase() ?? ''
+  if (/û|õ(?!e)/i.test(text) && /[áíóú]/.test(letters) && !/[^áéíóöúüõû]/.test(letters)) return true
+  const telling = letters.replace(SHARED, '')
+  const count = (of: RegExp) => telling.match(of)?.length ?? 0
+  return (
+    count(/[èæð]/g) > 2 && count(/[šž]/g) >= telling.length / 5 && count(/[èæðšž]/g) >= telling.length * 0.9
+  )
 }
 
 /** A text in which nearly all accents are those of a language, as its spreadsheets save it. */
@@ -107,13 +129,12 @@ function decodeTextIn(language: string, buffer: ArrayBuffer, share: number): str
   const [codePage, letters] = ACCENTS[language] ?? []
   if (!codePage || !letters) return undefined
   const text = new TextDecoder(codePage).decode(buffer)
-  const accents =
-    text
-      .toLowerCase()
-      .match(/[^\0-\x7f]/g)
-      ?.filter((sign) => /\p{L}/u.test(sign)) ?? []
+  const words = text.toLowerCase().match(/\p{L}{2,}/gu) ?? []
+  const accents = words.join('').match(/[^a-z]/g) ?? []
   const own = accents.filter((letter) => letters.includes(letter))
-  return own.length >= accents.length * share ? text : undefined
+  const others = accents.filter((letter) => !letters.includes(letter) && letter.search(SHARED) < 0)
+  const isIn = own.length >= (own.length + others.length) * share && own.length >= accents.length / 3
+  return isIn ? text : undefined
 }
 
 /** A file's text, in any of the encodings that spreadsheets and shop systems save. */
@@ -131,6 +152,7 @@ export function decodeText(buffer: ArrayBuffer): string {
     if (codePage !== 'windows-1252') return new TextDecoder(codePage).decode(buffer)
     const decode = westernDecoder(buffer)
     if (decode !== decodeWindowsText) return decode(buffer)
-    return decodeTextIn(browserLanguage(), buffer, 0.9) ?? text
+    const ownText = decodeTextIn(browserLanguage(), buffer, 0.9)
+    return ownText ?? (isCentralEuropean(text) ? new TextDecoder('windows-1250').decode(buffer) : text)
   }
 }
