@@ -31,6 +31,8 @@ const GOODS = [
   ['Mary Mwangi (mwangi@mail.test)', 'C-2'],
   ['Paweł Nowak (pawel.nowak@mail.test)', 'C-3'],
   ['Paweł Kowalski (pk@mail.test)', 'C-4'],
+  ['María José García', 'C-7'],
+  ['Jose Garcia', 'C-8'],
   ['रमा देवी', 'C-5'],
   ['राम गुप्ता', 'C-6'],
   ['Mứt dứa', 'MD-1'],
@@ -55,6 +57,7 @@ test.each([
   ['mary m', 'Mary Mwangi (mwangi@mail.test)'],
   ['pawel k', 'Paweł Kowalski (pk@mail.test)'],
   ['राम', 'राम गुप्ता'],
+  ['josé garcía', 'Jose Garcia'],
   ['mut dua', 'Mứt dứa'],
   ['mứt dừa', 'Hộp mứt dừa'],
 ])('"%s" and Enter takes %s', (search, label) => {

@@ -28,12 +28,16 @@ export function isAsTyped(name: string, search: string): boolean {
   return words.every((word) => text.includes(word) || !plain.includes(plainText(word)))
 }
 
-/** Whether a name has the accents that were typed: "dừa" is a coconut, and "dứa" a pineapple. */
+/** Whether a name has the accents that were typed, or none: "dừa" is a coconut and "dứa" a pineapple, while "limón" may be a LIMON. */
 export function hasTypedAccents(name: string, search: string): boolean {
-  const text = name.normalize().toLowerCase()
-  const words = search.normalize().toLowerCase().split(/\s+/)
+  const small = (text: string) => text.normalize().replace(/İ/g, 'i').toLowerCase().replace(/ς/g, 'σ')
+  const text = `${small(name)}\n${small(name.replace(/I/g, 'ı'))}`
+  const words = small(search).split(/\s+/)
   const accented = words.filter((word) => word.normalize('NFD').search(ACCENTS) >= 0)
-  return accented.length > 0 && accented.every((word) => text.includes(word))
+  return (
+    accented.length > 0 &&
+    accented.every((word) => text.includes(word) || text.includes(withoutAccents(word)))
+  )
 }
 
 /** Not those between two numbers, which are a range or the parts of a code. */
@@ -158,8 +162,8 @@ export function wholeWordsFirst<T>(found: readonly T[], nameOf: (one: T) => stri
       const letters = (isAsTyped(nameOf(one), search) ? 10 : 0) + Number(hasTypedAccents(nameOf(one), search))
       // "Milk Chocolate" isn't Chocolate Milk.
       const isInOrder = words.length > 1 && ` ${parts.join(' ')} `.includes(` ${words.join(' ')} `)
-      const details = Number(isSize) + Number(hasNumbers) + Number(isInOrder)
-      return { one, likeness: letters + likeness + details / 10 }
+      const details = (Number(isSize) + Number(hasNumbers)) / 10 + Number(isInOrder) / 200
+      return { one, likeness: letters + likeness + details }
     })
     .sort((a, b) => b.likeness - a.likeness)
     .map(({ one }) => one)

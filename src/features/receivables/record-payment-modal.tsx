@@ -157,7 +157,7 @@ export function RecordPaymentModal({ collection, onClose }: { collection: Collec
           readOnly={isSale}
           hint={
             isSale
-              ? 'An invoice with line items is paid in full, as a sale. If only a part has come for work, lower its price until the total is what is still owed, and enter the part as an invoice of its own, with a custom row and what came as its total. For goods, or many lines, leave the prices until the rest has come, or a return gives too little back: debit Cash or Bank and credit Accounts Receivable with the part by a journal entry. When you record the whole payment, debit Accounts Receivable with the part, and credit Cash if you record it as cash, else Bank. Enter what the bank kept of it as an expense.'
+              ? 'An invoice with line items is paid in full, as a sale. If only a part has come for work, lower its price until the total is what is still owed, and enter the part as an invoice of its own, with a custom row and what came as its total. For goods, or many lines, leave the prices until the rest has come, or a return gives too little back: debit Cash or Bank and credit Accounts Receivable with the part by a journal entry, which the owner can make. Note the part in the invoice’s Description too, as its balance stays. When you record the whole payment, debit Accounts Receivable with the part, and credit Cash if you record it as cash, else Bank. Enter what the bank kept of it as an expense.'
               : 'Enter all that the customer paid, and what the bank kept of it as an expense.'
           }
         />

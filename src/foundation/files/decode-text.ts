@@ -39,7 +39,7 @@ function codePageOf(text: string): string {
   const words = text.match(/[À-ÿ]{3,}/g) ?? []
   if (words.join('').length > accents / 2) {
     // Hebrew has no capitals, which would be these.
-    if (!/[À-ßûüÿ]/.test(text)) return 'windows-1255'
+    if (!/[À-ÖÙ-ßûüÿ]|(?<![à-ú])[×Ø]|[êíïóõ][à-ú]/.test(text)) return 'windows-1255'
     // What is ά to ί in most Greek words would be a Cyrillic capital amid small letters.
     const greekWords = words.filter((word) => /[à-ÿ][Ü-ß]|[À-ß][Ü-ß][à-ÿ]/.test(word))
     return greekWords.length > words.length / 10 ? 'windows-1253' : 'windows-1251'
@@ -134,7 +134,10 @@ function decodeTextIn(language: string, buffer: ArrayBuffer, share: number): str
   const own = accents.filter((letter) => letters.includes(letter))
   const others = accents.filter((letter) => !letters.includes(letter) && letter.search(SHARED) < 0)
   const isIn = own.length >= (own.length + others.length) * share && own.length >= accents.length / 3
-  return isIn ? text : undefined
+  // A lone č may be the è of Caffè, and these marks the ² and other signs of Western Europe.
+  const telling = (some: Iterable<string>) => new Set(Array.from(some).join('').replace(SHARED, '')).size
+  const isTold = telling(own) >= Math.min(telling(letters) / 2, 2) && !/[ˇ˘˛˝]/.test(text)
+  return isIn && isTold ? text : undefined
 }
 
 /** A file's text, in any of the encodings that spreadsheets and shop systems save. */

@@ -46,7 +46,7 @@ export const VARIANT_FIELDS = new Set<ImportTarget>([
 
 /** Nobody sees that a name has two blanks, or one that breaks no line. */
 export const plain = (text: string | null | undefined) =>
-  (text ?? '').trim().replace(/\s+/g, ' ').toLowerCase()
+  (text ?? '').normalize().trim().replace(/\s+/g, ' ').toLowerCase()
 
 /** A code as a spreadsheet leaves it, which takes it for a number. */
 export const withoutZeros = (code: string) => code.replace(/^0+(?=\d+$)/, '')
