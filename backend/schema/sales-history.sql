@@ -23,9 +23,11 @@ $$;
  * accents on one letter in order takes the square of their number and can't be stopped, so a long text goes piece by piece.
  */
 create function app.typed_name(name text) returns text language sql immutable as $$
-  select case when octet_length(name) = length(name) then replace(lower(name), '''', '') when length(name) > 200 then app.typed_text(name)
+  select case when octet_length(name) = length(name) then replace(lower(name collate "und-x-icu"), '''', '') when length(name) > 200 then app.typed_text(name)
     else replace(lower(translate(
-      normalize(regexp_replace(normalize(name, NFD), '[\u0300-\u036f]', '', 'g'), NFC), 'øłđıØŁĐ''’', 'oldiold')), 'ς', 'σ') end
+      normalize(regexp_replace(normalize(name, NFD), '[\u0300-\u036f\u064b-\u065f]', '', 'g'), NFC),
+      'øłđıØŁĐةى٠١٢٣٤٥٦٧٨٩''’ـ', 'oldioldهي0123456789')
+      collate "und-x-icu"), 'ς', 'σ') end
 $$;
 
 create function app.typed_text(value text) returns text language sql immutable as $$

@@ -1,5 +1,6 @@
 import { beep } from '@/devices/beep'
 import { beginListening, endListening, isTextField, TICK_BOX } from '@/devices/unheard-keys'
+import { inPlainDigits } from '@/ui/money-text'
 import { isResumed, type KeyBurst, LONGEST_PAUSE_MS, typeInto } from '@/ui/scanner-keys'
 
 export interface ScanOptions {
@@ -212,7 +213,8 @@ export function listenForScans(
     if (!burst.places.some((place) => (place?.field ?? null) === field)) {
       burst.places.push(field && readField(field))
     }
-    burst.text += event.key
+    // A keyboard set to Arabic types digits of its own.
+    burst.text += inPlainDigits(event.key)
     burst.lastKeyAt = event.timeStamp
     heardAt = performance.now()
     awaitEnd()

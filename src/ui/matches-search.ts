@@ -1,5 +1,7 @@
-/** Letters that have no accent to take off, but are typed without their stroke or dot. */
-const PLAIN_LETTERS: Record<string, string> = { ı: 'i', ł: 'l', đ: 'd', ø: 'o' }
+import { inPlainDigits } from '@/ui/money-text'
+
+/** Letters that have no accent to take off, but are typed without their stroke or dots. */
+const PLAIN_LETTERS: Record<string, string> = { ı: 'i', ł: 'l', đ: 'd', ø: 'o', ة: 'ه', ى: 'ي' }
 
 /** With what Hebrew, Arabic, Hindi and Bengali leave out. Other marks are vowels and letters of their own. */
 const ACCENTS = /[\u0300-\u036f\u0591-\u05c7\u064b-\u065f\u0901\u0902\u093c\u0981\u0982\u09bc]/g
@@ -15,7 +17,10 @@ const withoutAccents = (text: string) =>
 
 /** Text without case, accents and apostrophes, as searches compare it: "mens" finds what is men's. */
 export const plainText = (text: string) =>
-  withoutAccents(text).replace(/[ıłđø]|\p{M}/gu, (letter) => PLAIN_LETTERS[letter] ?? '')
+  withoutAccents(/[^\0-\u036f]/.test(text) ? inPlainDigits(text) : text).replace(
+    /[ıłđøةىـ]|\p{M}/gu,
+    (letter) => PLAIN_LETTERS[letter] ?? '',
+  )
 
 /** Whether letters that are found by a plain one are as they were typed: "kır" means Kırmızı, and no Kiraz, and "चना" no चीनी. */
 export function isAsTyped(name: string, search: string): boolean {

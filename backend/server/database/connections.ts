@@ -46,7 +46,13 @@ export function connect(url: string, options: postgres.Options<Record<string, ne
     // As on the embedded database, where fields that a request leaves out are null.
     transform: { undefined: null, ...options.transform },
     // Compiling a query takes a hundred times as long as running one of ours.
-    connection: { TimeZone: 'UTC', jit: 'off', ...options.connection },
+    connection: {
+      TimeZone: 'UTC',
+      DateStyle: 'ISO',
+      default_transaction_isolation: 'read committed',
+      jit: 'off',
+      ...options.connection,
+    },
   })
 }
 

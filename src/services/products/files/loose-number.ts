@@ -6,8 +6,8 @@ export type DecimalMark = '.' | ','
 const withoutUnit = (value: unknown) =>
   inPlainDigits(String(value ?? ''))
     .trim()
-    // The dot in "Rs. 500" is not a decimal point.
-    .replace(/^[^\d+\-.]*\p{L}\./u, '')
+    // The dots in "Rs. 500", "L.E.500" and "S/.500" are no decimal points.
+    .replace(/^(?:[^\d+\-.]*\p{L}\/?\.)+/u, '')
     .replace(/^[^\d+\-.]+/, '')
     // Whole amounts: "500/-" and "5.-".
     .replace(/(?<=\d)\s?[.,:/][-–]+(?![-–])\D*$/, '')

@@ -15,6 +15,7 @@ import type { Condition, TrackingMode } from '@/services/products/product-record
 import { readSalePeriod, salePeriodOf } from '@/services/products/sale-period'
 import { nameWithSize } from '@/services/products/size-names'
 import { categoriesIn, lastCategoryIn } from '@/services/taxonomy/category-path'
+import { inPlainDigits } from '@/ui/money-text'
 import type { CategoryFinder } from '../columns/category-names'
 import type { ColumnMapping } from '../columns/column-mapping'
 import { numbersOf } from '../columns/number-columns'
@@ -147,7 +148,8 @@ const withoutApostrophe = (text: string) => text.replace(/^'\s*/, '')
 /** The comma in "4,01234E+12", as many a spreadsheet writes long codes. */
 const DECIMAL_COMMA = /(?<=^\d),(?=\d+e\+\d+$)/i
 
-function readCode(cell: string): Code {
+function readCode(typedCell: string): Code {
+  const cell = inPlainDigits(typedCell)
   const imei = imeiIn(cell)
   if (imei) return { code: imei }
   const text = withoutApostrophe(cell).replace(DECIMAL_COMMA, '.')
