@@ -81,6 +81,10 @@ let cutOff: { burst: Burst; heardAt: number } | null = null
 /** The scanner has ended a code with its key, so that a silence isn't yet the end. It is the same one on the next page. */
 let sendsSuffix = false
 
+/** Scanners press the keys of digits, which type letters while the keyboard is set to Thai, and other digits to Arabic. */
+const digitOf = ({ key, code }: KeyboardEvent) =>
+  (key > '\u036f' && /^Digit(\d)$/.exec(code)?.[1]) || inPlainDigits(key)
+
 /** Distinguishes a scanner's fast keystrokes from typing, anywhere in the page. */
 export function listenForScans(
   {
@@ -213,8 +217,7 @@ export function listenForScans(
     if (!burst.places.some((place) => (place?.field ?? null) === field)) {
       burst.places.push(field && readField(field))
     }
-    // A keyboard set to Arabic types digits of its own.
-    burst.text += inPlainDigits(event.key)
+    burst.text += digitOf(event)
     burst.lastKeyAt = event.timeStamp
     heardAt = performance.now()
     awaitEnd()

@@ -39,7 +39,7 @@ function isOtherSize(label: string, search: string): boolean {
   const text = plainText(label)
     .replace(/\S+@\S+/g, '')
     .replace(/(\d)(?=[ml](?![\p{L}\p{N}]))/gu, '$1 ')
-  const words: readonly string[] = text.match(/[\p{L}\p{N}]+/gu) ?? []
+  const words: readonly string[] = text.match(/[\p{L}\p{M}\p{N}]+/gu) ?? []
   return searchWords(search).some((word) => /^(\dx|x*)[sml]$/.test(word) && !words.includes(word))
 }
 

@@ -18,7 +18,7 @@ const withoutAccents = (text: string) =>
 /** Text without case, accents and apostrophes, as searches compare it: "mens" finds what is men's. */
 export const plainText = (text: string) =>
   withoutAccents(/[^\0-\u036f]/.test(text) ? inPlainDigits(text) : text).replace(
-    /[ıłđøةىـ]|\p{M}/gu,
+    /[ıłđøةىـ]/g,
     (letter) => PLAIN_LETTERS[letter] ?? '',
   )
 
@@ -92,7 +92,8 @@ export function matchesSearch(texts: readonly (string | null | undefined)[], sea
 }
 
 /** The 2.5 of "2.5L" is one word, since "5l" means another tin. */
-const wordsOf = (name: string): string[] => name.match(/(?:\d+-)?\d+\/\d+|(?:\d[.,]\d|[\p{L}\p{N}])+/gu) ?? []
+const wordsOf = (name: string): string[] =>
+  name.match(/(?:\d+-)?\d+\/\d+|(?:\d[.,]\d|[\p{L}\p{M}\p{N}])+/gu) ?? []
 
 /** Onions are called "onion" and boards of 5x60 "5", buttermilk isn't called "butter", nor 100m or 10.5 "10". */
 function isCalled(part: string, word: string): boolean {

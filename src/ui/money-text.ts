@@ -71,3 +71,15 @@ export function moneyText(amount: number | null | undefined, digits: number): st
   const text = Number(`${units}e-${digits}`).toFixed(digits)
   return amount < 0 && units !== 0 ? `-${text}` : text
 }
+
+/** Goods sold by weight have finer prices, per gram or 10 g. From 1 on, "1.250" may be 1250. */
+export const priceDigits = (text: string) => (/^\s*0*[.,]\d/.test(inPlainDigits(text)) ? 6 : 2)
+
+/** The price or cost of one piece as the text that a `MoneyInput` starts from. */
+export const priceText = (price: number | null | undefined) =>
+  moneyText(
+    price,
+    price && price < 1 ? Math.max(2, /\.(\d*?)0*$/.exec(price.toFixed(6))?.[1]?.length ?? 0) : 2,
+  )
+
+export const parsePrice = (text: string) => parseMoney(text, priceDigits(text))

@@ -11,7 +11,7 @@ import {
   type SubcategoryNode,
 } from '@/services/taxonomy/subcategory-tree'
 import { matchesSearch } from '@/ui/matches-search'
-import { parseMoney } from '@/ui/money-text'
+import { parseMoney, parsePrice } from '@/ui/money-text'
 import { STOCK_MISSING, typedStockError } from '../editor/stock/stock-error'
 
 /** A variant in the grid. Numbers stay as they are typed until they are saved. */
@@ -109,7 +109,7 @@ function amountError(subject: string, typedText: string): string | null {
   const amount = readNumber(typedText)
   if (amount === null) return `The ${subject} is no number`
   if (amount < 0) return `The ${subject} is below 0`
-  return typedText.trim() && parseMoney(typedText, 2) === null
+  return typedText.trim() && parsePrice(typedText) === null
     ? `The ${subject} can have at most 2 decimals`
     : null
 }

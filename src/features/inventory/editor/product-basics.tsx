@@ -5,6 +5,7 @@ import { getTaxSettings, keptShare } from '@/services/settings/tax-settings-serv
 import { MoneyField, TextField } from '@/shared/forms/fields'
 import { formPart } from '@/shared/forms/use-zod-form'
 import { cn } from '@/ui/cn'
+import { priceDigits } from '@/ui/money-text'
 import { CategoryFields, type CategoryFieldsProps } from './category-fields'
 import { FINER_PRICE, type ProductForm, profitPreviewOf } from './product-form'
 
@@ -60,6 +61,7 @@ export function ProductPricing({ form, isNew }: { form: ProductForm; isNew: bool
         name="price"
         label={`Selling Price (${currencySymbol})`}
         aside="(Customer pays)"
+        digits={priceDigits(form.watch('price'))}
         finer={FINER_PRICE}
         required
       />
@@ -68,6 +70,7 @@ export function ProductPricing({ form, isNew }: { form: ProductForm; isNew: bool
         name="cost_price"
         label="Cost Price (COGS)"
         aside="(What you paid)"
+        digits={priceDigits(form.watch('cost_price'))}
         finer={FINER_PRICE}
         required
         hint={hints.filter(Boolean).join(' ')}

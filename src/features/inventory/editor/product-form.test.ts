@@ -37,9 +37,10 @@ test.each<[string, Partial<ProductInput>, Record<string, string>]>([
   ['no price to speak of', { price: '0' }, { price: 'Price must be greater than 0' }],
   [
     'a cost in thousandths',
-    { cost_price: '0.375' },
+    { price: '20', cost_price: '1.375' },
     { cost_price: 'Cost price can have at most 2 decimals' },
   ],
+  ['a price and a cost per gram', { price: '0.014', cost_price: '0.004' }, {}],
   ['words for a cost', { cost_price: 'ten' }, { cost_price: 'Cost price must be a number' }],
   [
     'no cost',

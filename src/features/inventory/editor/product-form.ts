@@ -2,7 +2,7 @@ import * as z from 'zod'
 import type { Condition, InventoryItem } from '@/services/products/product-records'
 import { addIssues, type FieldMessages } from '@/shared/forms/schemas'
 import type { ZodForm } from '@/shared/forms/use-zod-form'
-import { moneyText, parseMoney } from '@/ui/money-text'
+import { parseMoney, parsePrice, priceText } from '@/ui/money-text'
 import { conditionOf, type ProductFormSubmission, type ProductFormValues } from '../editor-submissions'
 import { imageAddressError } from './media/image-address'
 import {
@@ -38,8 +38,8 @@ export function loadProductForm(product: InventoryItem | null | undefined): Prod
   return {
     ...openedDetails(product),
     sku: product?.sku ?? '',
-    price: moneyText(product?.price || null, PRICE_DIGITS),
-    cost_price: moneyText(product?.cost_price || null, PRICE_DIGITS),
+    price: priceText(product?.price || null),
+    cost_price: priceText(product?.cost_price || null),
     stock: product?.stock ?? null,
     threshold: product?.threshold || null,
     barcode: product?.barcode ?? '',
@@ -54,8 +54,6 @@ export function loadProductForm(product: InventoryItem | null | undefined): Prod
     typedCode: '',
   }
 }
-
-const amountOf = (text: string) => parseMoney(text, PRICE_DIGITS)
 
 export interface ProfitPreview {
   profit: number
@@ -73,8 +71,8 @@ export function computeProfitPreview(price: number | null, cost: number | null):
 
 /** Null if either amount is missing. Tax that the price includes is no profit: `kept` is the share without it. */
 export function profitPreviewOf(price: string, cost: string, kept = 1): ProfitPreview | null {
-  const amount = amountOf(price)
-  return cost.trim() && amount ? computeProfitPreview(amount * kept, amountOf(cost)) : null
+  const amount = parsePrice(price)
+  return cost.trim() && amount ? computeProfitPreview(amount * kept, parsePrice(cost)) : null
 }
 
 function barcodeError(barcode: string): string | undefined {
@@ -91,8 +89,8 @@ const unreadable = (subject: string, text: string) =>
     : `${subject} can have at most ${PRICE_DIGITS} decimals`
 
 function priceError(price: string, cost: string): string | undefined {
-  const amount = amountOf(price)
-  const paid = amountOf(cost)
+  const amount = parsePrice(price)
+  const paid = parsePrice(cost)
   if (!price.trim()) return 'Price is required'
   if (amount === null) return unreadable('Price', price)
   if (amount !== 0 && paid !== null && amount < paid) {
@@ -102,7 +100,7 @@ function priceError(price: string, cost: string): string | undefined {
 }
 
 function costError(cost: string): string | undefined {
-  const amount = amountOf(cost)
+  const amount = parsePrice(cost)
   if (!cost.trim()) return 'Cost price is required for accurate accounting and profit tracking'
   if (amount === null) return unreadable('Cost price', cost)
   if (amount < 0) return 'Cost price cannot be negative'
@@ -158,7 +156,7 @@ function valuesOf(
   storedTags: readonly string[] | null | undefined,
 ): ProductFormValues {
   const values = detailsSubmission(input, storedTags)
-  return { ...values, price: amountOf(input.price), cost_price: amountOf(input.cost_price) }
+  return { ...values, price: parsePrice(input.price), cost_price: parsePrice(input.cost_price) }
 }
 
 /** Describes the changes for the success toast. */

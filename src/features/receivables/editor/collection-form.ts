@@ -3,7 +3,7 @@ import { roundToCents } from '@/foundation/money/money'
 import type { CollectionDraft, CollectionWithItems } from '@/services/receivables/receivables-service'
 import { taxedTotals } from '@/services/settings/taxed-totals'
 import type { ZodForm } from '@/shared/forms/use-zod-form'
-import { moneyText, parseMoney } from '@/ui/money-text'
+import { moneyText, parseMoney, parsePrice, priceText } from '@/ui/money-text'
 
 const lineFields = z.object({
   is_product: z.boolean(),
@@ -42,7 +42,7 @@ export const newLine = (is_product: boolean): EditableLine => ({
 })
 
 export const lineTotal = (line: EditableLine) =>
-  roundToCents((line.quantity ?? 0) * (parseMoney(line.unit_price, 2) ?? 0))
+  roundToCents((line.quantity ?? 0) * (parsePrice(line.unit_price) ?? 0))
 
 export function invoiceTotals(
   { lines, tax_rate }: Pick<CollectionFormValues, 'lines' | 'tax_rate'>,
@@ -70,7 +70,7 @@ function check(values: CollectionFormValues, context: z.RefinementCtx): void {
     if ((line.quantity ?? 0) <= 0) fail('Qty must be > 0', 'lines', index, 'quantity')
     else if (line.is_product && !Number.isInteger(line.quantity))
       fail('Whole units only', 'lines', index, 'quantity')
-    const price = parseMoney(line.unit_price, 2)
+    const price = parsePrice(line.unit_price)
     if (price === null) fail('Invalid price', 'lines', index, 'unit_price')
     else if (price < 0) fail("Take it off another line's price", 'lines', index, 'unit_price')
   }
@@ -93,7 +93,7 @@ export const toDraft = ({ lines, ...values }: CollectionFormValues): Omit<Collec
     ...line,
     variant_id: line.variant_id || null,
     quantity: line.quantity ?? 0,
-    unit_price: parseMoney(line.unit_price, 2) ?? 0,
+    unit_price: parsePrice(line.unit_price) ?? 0,
   })),
 })
 
@@ -126,7 +126,7 @@ export const toFormValues = (today: string, collection?: CollectionWithItems): C
     variant_id: item.variant_id ?? '',
     description: item.description,
     quantity: item.quantity,
-    unit_price: moneyText(item.unit_price, 2),
+    unit_price: priceText(item.unit_price),
     image_url: item.image_url,
   })),
 })

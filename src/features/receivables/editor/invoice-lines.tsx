@@ -12,7 +12,7 @@ import { ProductPicture } from '@/shared/products/product-picture'
 import { Button } from '@/ui/button'
 import { FailedState } from '@/ui/failed-state'
 import { IconButton } from '@/ui/icon-button'
-import { moneyText } from '@/ui/money-text'
+import { priceDigits, priceText } from '@/ui/money-text'
 import { moveBetweenLines } from '@/ui/move-between-lines'
 import type { SelectOption } from '@/ui/searchable-select'
 import { type CollectionForm, type EditableLine, invoiceTotals, lineTotal, newLine } from './collection-form'
@@ -188,7 +188,7 @@ function Line({ form, index, line, locked, products, isLoading, onMissing, onRem
     // Another size keeps the price that was agreed for the first.
     const before = products.find(({ value }) => value === variant_id)
     if (before?.productId !== product.productId || before.price !== product.price)
-      form.setValue(`${path}.unit_price`, moneyText(product.price, 2))
+      form.setValue(`${path}.unit_price`, priceText(product.price))
     form.setValue(`${path}.image_url`, product.imageUrl)
   }
 
@@ -225,7 +225,13 @@ function Line({ form, index, line, locked, products, isLoading, onMissing, onRem
         )}
       </div>
       <NumberField form={form} name={`${path}.quantity`} label="Qty" digits={2} disabled={locked} />
-      <MoneyField form={form} name={`${path}.unit_price`} label="Unit price" disabled={locked} />
+      <MoneyField
+        form={form}
+        name={`${path}.unit_price`}
+        label="Unit price"
+        digits={priceDigits(line.unit_price)}
+        disabled={locked}
+      />
       {/* On a phone it has a row of its own, or a large amount would leave no room for the price. */}
       <div className="flex gap-1.5 text-right text-sm max-sm:order-last max-sm:col-span-3 max-sm:items-baseline max-sm:justify-end sm:flex-col">
         <span className="font-medium">Line</span>
