@@ -24,9 +24,11 @@ $$;
  */
 create function app.typed_name(name text) returns text language sql immutable as $$
   select case when octet_length(name) = length(name) then replace(lower(name collate "und-x-icu"), '''', '') when length(name) > 200 then app.typed_text(name)
+    -- Japanese names may have letters of half or full width.
+    when name ~ '[\uff01-\uffee]' then app.typed_name(normalize(name, NFKC))
     else replace(lower(translate(
       normalize(regexp_replace(normalize(name, NFD), '[\u0300-\u036f\u064b-\u065f]', '', 'g'), NFC),
-      'øłđıØŁĐةى٠١٢٣٤٥٦٧٨٩''’ـ', 'oldioldهي0123456789')
+      'øłđıØŁĐةى٠١٢٣٤٥٦٧٨٩　“”″''’ـ', 'oldioldهي0123456789 """')
       collate "und-x-icu"), 'ς', 'σ') end
 $$;
 

@@ -152,9 +152,9 @@ test('no number of accents on a letter keeps the database busy', async () => {
   expect(await shown({ query: `cha verde ${'\u0301'.repeat(500)}` })).toEqual(['CHA'])
   const [found] = await sql(
     'select app.typed_name($1) as name',
-    `${'Chá Łódź Işık ΞΈΝΟΣ أميرة ٥٤\n'.repeat(99)}${accents}É한`,
+    `${'Chá Łódź Işık ΞΈΝΟΣ أميرة ٥٤　Ａ 8”\n'.repeat(99)}${accents}É한`,
   )
-  expect(found).toEqual({ name: `${'cha lodz isik ξενοσ اميره 54\n'.repeat(99)}e한` })
+  expect(found).toEqual({ name: `${'cha lodz isik ξενοσ اميره 54 a 8"\n'.repeat(99)}e한` })
 })
 
 test('the first size of each product comes before all further sizes, and a sold-out one leaves its place to the next', async () => {

@@ -37,6 +37,14 @@ const GOODS = [
   ['राम गुप्ता', 'C-6'],
   ['Mứt dứa', 'MD-1'],
   ['Hộp mứt dừa', 'MD-2'],
+  ['Support étagère chêne', 'ET-1'],
+  ['Etagère chêne', 'ET-2'],
+  ["Moule à pain d'épices", 'PE-1'],
+  ['Pain d’épices', 'PE-2'],
+  ['María José Núñez (mj.nunez@mail.test)', 'C-9'],
+  ['Maria Nuñez', 'C-10'],
+  ['Thủy Võ (thuy.vo@mail.test)', 'C-11'],
+  ['Thuỳ Võ (thuy@mail.test)', 'C-12'],
 ].map(([label = '', sku = '']) => ({ value: sku, label, keywords: [sku] }))
 
 test.each([
@@ -60,6 +68,10 @@ test.each([
   ['josé garcía', 'Jose Garcia'],
   ['mut dua', 'Mứt dứa'],
   ['mứt dừa', 'Hộp mứt dừa'],
+  ['étagère chêne', 'Etagère chêne'],
+  ["pain d'épices", 'Pain d’épices'],
+  ['maría núñez', 'Maria Nuñez'],
+  ['thùy võ', 'Thuỳ Võ (thuy@mail.test)'],
 ])('"%s" and Enter takes %s', (search, label) => {
   expect(findOptions(GOODS, search)[0]?.label).toBe(label)
 })

@@ -8,9 +8,13 @@ const ACCENTS = /[\u0300-\u036f\u0591-\u05c7\u064b-\u065f\u0901\u0902\u093c\u098
 
 const withoutAccents = (text: string) =>
   text
+    // Old tills write ﾎﾞｰﾙﾍﾟﾝ, and input methods Ａ５.
+    .replace(/[\uff01-\uffee]+/g, (wide) => wide.normalize('NFKC'))
     .normalize('NFD')
     .replace(ACCENTS, '')
     .replace(/(\p{L})['’׳]|([א-ת])["״”](?=[א-ת])/gu, '$1$2')
+    // Phones turn inch marks into these.
+    .replace(/[“”″]/g, '"')
     .toLowerCase()
     // A Greek S at the end of what was typed so far may be in the middle of a name.
     .replace(/ς/g, 'σ')
@@ -33,16 +37,33 @@ export function isAsTyped(name: string, search: string): boolean {
   return words.every((word) => text.includes(word) || !plain.includes(plainText(word)))
 }
 
-/** Whether a name has the accents that were typed, or none: "dừa" is a coconut and "dứa" a pineapple, while "limón" may be a LIMON. */
+const lettersOf = (text: string): readonly string[] => text.match(/[^\p{M}]\p{M}*/gu) ?? []
+
+/**
+ * Whether a name has the accents that were typed, or none in their place: "dừa" is a coconut and "dứa" a pineapple, while "limón" may
+ * be a LIMON, and "étagère" an Etagère, as few keyboards have É.
+ */
 export function hasTypedAccents(name: string, search: string): boolean {
-  const small = (text: string) => text.normalize().replace(/İ/g, 'i').toLowerCase().replace(/ς/g, 'σ')
-  const text = `${small(name)}\n${small(name.replace(/I/g, 'ı'))}`
-  const words = small(search).split(/\s+/)
-  const accented = words.filter((word) => word.normalize('NFD').search(ACCENTS) >= 0)
-  return (
-    accented.length > 0 &&
-    accented.every((word) => text.includes(word) || text.includes(withoutAccents(word)))
-  )
+  const small = (text: string) =>
+    text
+      .replace(/İ/g, 'i')
+      .replace(/’/g, "'")
+      .toLowerCase()
+      .normalize('NFD')
+      .replace(/ς/g, 'σ')
+      // A Vietnamese lock is a "khóa" or a "khoá".
+      .replace(/([ou])([\u0300\u0301\u0303\u0309\u0323])([aey])/g, '$1$3$2')
+  const accented = small(search)
+    .split(/\s+/)
+    .filter((word) => word.search(ACCENTS) >= 0)
+  if (!accented.length) return false
+  // Email addresses have no accents.
+  const shown = name.replace(/\S+@\S+/g, '')
+  const letters = lettersOf(`${small(shown)}\n${small(shown.replace(/I/g, 'ı'))}`)
+  return accented.every((word) => {
+    const typed = lettersOf(word).map((letter) => [letter, letter.replace(ACCENTS, '')])
+    return letters.some((_, at) => typed.every((either, next) => either.includes(letters[at + next] ?? '')))
+  })
 }
 
 /** Not those between two numbers, which are a range or the parts of a code. */

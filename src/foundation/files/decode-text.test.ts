@@ -35,7 +35,9 @@ test.each([
   ['en', '\xc8aj; \xd0umbir; \x8ae\xe6er; Ro\x9ea; Ros\xe9', 'Čaj; Đumbir; Šećer; Roža; Rosé'],
   ['en', 'Er\xf5s Pista; P\xe1linka', 'Erős Pista; Pálinka'],
   ['pl', '12 mm\xb2; \xd3k', '12 mm²; Ók'],
-  ['cs', 'Caff\xe8; T\xe8', 'Caffè; Tè'],
+  ['cs', 'Caff\xe8; T\xe8; Tiramis\xf9', 'Caffè; Tè; Tiramisù'],
+  ['en', 'Br\xfbl\xe9e; Canc\xfan', 'Brûlée; Cancún'],
+  ['lt', 'K\xf8d; \xc6g; Br\xf8d', 'Kød; Æg; Brød'],
   ['pl', '\xa3 5; Caf\xe9', '£ 5; Café'],
   ['lt', 'S\xfbris; De\xf0ra; \xde\xe0sis', 'Sūris; Dešra; Žąsis'],
 ])('in a browser in %s, %j is %j', (language, bytes, text) => {

@@ -116,12 +116,21 @@ function isCentralEuropean(text: string): boolean {
       .match(/[À-ÖØ-öø-ÿŠŽšž]/g)
       ?.join('')
       .toLowerCase() ?? ''
-  if (/û|õ(?!e)/i.test(text) && /[áíóú]/.test(letters) && !/[^áéíóöúüõû]/.test(letters)) return true
+  const [long = 0, short = 0] = [/[áíóú]/g, /û/g].map((some) => letters.match(some)?.length ?? 0)
+  // A candle of Brûlée beside one of Cancún is no Hungarian.
+  const isHungarian = /õ(?!e)/i.test(text) ? long : short && long > 3 * short
+  if (isHungarian && !/[^áéíóöúüõû]/.test(letters)) return true
   const telling = letters.replace(SHARED, '')
   const count = (of: RegExp) => telling.match(of)?.length ?? 0
   return (
     count(/[èæð]/g) > 2 && count(/[šž]/g) >= telling.length / 5 && count(/[èæðšž]/g) >= telling.length * 0.9
   )
+}
+
+/** Texts of these languages alone: their è and ù would be a Czech č and ů, their ø a Lithuanian ų. */
+function isItalianOrNordic(text: string): boolean {
+  const letters = Array.from(new Set(text.match(/[À-ÿŠŽšž]/g))).join('')
+  return /^([àèéìòù]*|[åæøäöéü]*)$/i.test(letters)
 }
 
 /** A text in which nearly all accents are those of a language, as its spreadsheets save it. */
@@ -155,7 +164,7 @@ export function decodeText(buffer: ArrayBuffer): string {
     if (codePage !== 'windows-1252') return new TextDecoder(codePage).decode(buffer)
     const decode = westernDecoder(buffer)
     if (decode !== decodeWindowsText) return decode(buffer)
-    const ownText = decodeTextIn(browserLanguage(), buffer, 0.9)
+    const ownText = isItalianOrNordic(text) ? undefined : decodeTextIn(browserLanguage(), buffer, 0.9)
     return ownText ?? (isCentralEuropean(text) ? new TextDecoder('windows-1250').decode(buffer) : text)
   }
 }

@@ -48,14 +48,17 @@ interface CsvText {
 /** How a spreadsheet saves the 0 of a column that is formatted for accounting. Who types a dash types no blanks around it. */
 const ACCOUNTING_ZERO = /^ +- {2,}$/
 
-/** The header row and the data rows of a CSV text; rows without any text are left out. */
-export function parseCsvText(file: string): CsvText {
+/** Without marks of direction, which Hebrew and Arabic texts bring along: they are no part of a code. */
+export const withoutDirections = (text: string) =>
+  text.replace(/[\u200e\u200f\u202a-\u202e\u2066-\u2069]/g, '')
+
+/**
+ * The header row and the data rows of a CSV text; rows without any text are left out. Some programs don't double the inch marks
+ * in their quoted cells (`isBare`): there a mark ends a cell only before the next one.
+ */
+export function parseCsvText(file: string, isBare = false): CsvText {
   // Spreadsheets obey the line "sep=;" and don't show it. Some phones write an accent apart from its letter.
-  // Marks of direction, which Hebrew and Arabic texts bring along, are no part of a code.
-  const text = file
-    .normalize()
-    .replace(/^\uFEFF?(sep=.\r?\n)?/i, '')
-    .replace(/[\u200e\u200f\u202a-\u202e\u2066-\u2069]/g, '')
+  const text = withoutDirections(file.normalize().replace(/^\uFEFF?(sep=.\r?\n)?/i, ''))
   const rows: string[][] = []
   const rowNumbers: number[] = []
   let rowNumber = 0
@@ -65,7 +68,14 @@ export function parseCsvText(file: string): CsvText {
   let quoted = false
 
   const delimiter = delimiterOf(text)
+  const mayEnd = (at: number) => at >= text.length || `${delimiter}\r\n`.includes(text[at] ?? '')
+  const hasTextFrom = (at: number) => {
+    let next = at
+    while (text[next] === ' ') next++
+    return !mayEnd(next)
+  }
   const endCell = () => {
+    if (isBare && quoted && cell.trim().includes('\n')) throw new Error('A quotation mark is never closed.')
     if (!quoted && ACCOUNTING_ZERO.test(cell)) cell = '0'
     if (!quoted && isFormulaError(cell)) cell = ''
     row.push(readProtectedText(quoted ? cell : cell.trim()))
@@ -85,9 +95,13 @@ export function parseCsvText(file: string): CsvText {
   for (let at = 0; at < text.length; at++) {
     const character = text[at] ?? ''
     if (character === '"' && inQuotes) {
-      if (text[at + 1] === '"') {
+      if (text[at + 1] === '"' || (isBare && !mayEnd(at + 1))) {
         cell += '"'
-        at++
+        if (text[at + 1] === '"') at++
+        if (isBare && mayEnd(at + 1)) inQuotes = false
+        // Nobody who doubles them writes text behind a closed cell.
+      } else if (!isBare && hasTextFrom(at + 1) && !cell.includes('\n')) {
+        return parseCsvText(file, true)
         // Text right after it: the mark opens another cell, in a row below the one that was left open.
       } else if (cell.trim().includes('\n') && /[^\s,;|]/.test(text[at + 1] ?? '')) break
       else inQuotes = false

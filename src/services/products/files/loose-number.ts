@@ -46,7 +46,7 @@ const MONTHS = [
   'jan|feb|m[aä]r|mrz|apr|ma[iy]|jun|jul|aug|sep|o[ck]t|nov|de[czs]',
   'f[eé]v|avr|jui|ao[uû]|d[eé]c|ene|abr|ago|dic|gen|mag|giu|lug|ott|mrt|mei',
   'sty|lut|kwi|maj|cze|lip|sie|wrz|pa[zź]|lis(?!t[ae])|gru|oca|[sş]ub|haz|tem|a[gğ]u|eyl|eki|kas(?!t)|ara',
-  'sij|velj|ožu|tra|svi|srp|kol|ruj|stu(?!k)|pro|avg|ian|iun|iul|m[áa]j|már|ápr|j[úu][nl]',
+  'sij|velj|ožu|tra(?!y)|svi|srp(?!\\s)|kol|ruj|stu(?!e?[ck])|pro|avg|ian|iun|iul|m[áa]j|már|ápr|j[úu][nl]',
 ].join('|')
 /** "8.99" in a German spreadsheet is August 1999, and saved as "Aug 99" or "Aug. 99". */
 const AS_MONTH = new RegExp(`^\\s*(?:${MONTHS})\\p{L}{0,6}[.\\s/-]{1,2}\\d\\d\\s*$`, 'iu')
@@ -60,7 +60,7 @@ export const isInThousands = (text: string) =>
   /(?<![\d.,])\d{1,3}([.,]\d\d?)?(k|tr|\s?(triệu|nghìn|ngàn))\s*$/i.test(text) || /\d k\s*$/.test(text)
 
 /** "35%" is a discount or a margin, and no price of 35. */
-export const isPercentage = (text: string) => /\d\s*%/.test(text)
+export const isPercentage = (text: string) => /\d\s*[%٪]/.test(inPlainDigits(text))
 
 /** Accountants write negative numbers in brackets: "(12.50)". */
 const IN_BRACKETS = /^[^\d(]*\([^\d()]*\d[\d.,\s]*[^\d()]*\)[^\d]*$/

@@ -1,4 +1,5 @@
 import type { Json } from '@/foundation/backend/database'
+import { withoutDirections } from '@/foundation/files/parse-csv'
 import { serverNow } from '@/foundation/runtime/server-clock'
 import type { CustomFieldDefinition } from '@/services/custom-fields'
 import { barcodeOfOldNumber } from '@/services/products/barcode-types'
@@ -46,7 +47,10 @@ export const VARIANT_FIELDS = new Set<ImportTarget>([
 
 /** Nobody sees that a name has two blanks, or one that breaks no line. */
 export const plain = (text: string | null | undefined) =>
-  (text ?? '').normalize().trim().replace(/\s+/g, ' ').toLowerCase()
+  withoutDirections((text ?? '').normalize())
+    .trim()
+    .replace(/\s+/g, ' ')
+    .toLowerCase()
 
 /** A code as a spreadsheet leaves it, which takes it for a number. */
 export const withoutZeros = (code: string) => code.replace(/^0+(?=\d+$)/, '')

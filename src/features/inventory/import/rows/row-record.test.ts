@@ -93,6 +93,16 @@ test.each<[string, string, string[][]]>([
   ],
   ['quoted cells as they are', 'a\r" x ,""y""\n"', [['a'], [' x ,"y"\n']]],
   [
+    'inch marks in quoted cells, doubled or not',
+    'a;b\n"Tee 1/2"";"350"\n"Bolt, 3/8" x 2"";"1"\n"Tee ""T""";"2"',
+    [
+      ['a', 'b'],
+      ['Tee 1/2"', '350'],
+      ['Bolt, 3/8" x 2"', '1'],
+      ['Tee "T"', '2'],
+    ],
+  ],
+  [
     'an inch mark',
     'a,b\n15" monitor,1\n17" monitor,2',
     [
