@@ -27,7 +27,7 @@ create function app.typed_name(name text) returns text language sql immutable as
     -- Japanese names may have letters of half or full width.
     when name ~ '[\uff01-\uffee]' then app.typed_name(normalize(name, NFKC))
     else replace(lower(translate(
-      normalize(regexp_replace(normalize(name, NFD), '[\u0300-\u036f\u064b-\u065f]', '', 'g'), NFC),
+      normalize(regexp_replace(normalize(name, NFD), '[\u0300-\u036f\u064b-\u065f\u0670]', '', 'g'), NFC),
       'øłđıØŁĐةى٠١٢٣٤٥٦٧٨٩　“”″''’ـ', 'oldioldهي0123456789 """')
       collate "und-x-icu"), 'ς', 'σ') end
 $$;

@@ -7,7 +7,7 @@ const PLAIN_LETTERS: Record<string, string> = { ı: 'i', ł: 'l', đ: 'd', ø: '
 const ACCENTS = /[\u0300-\u036f\u0591-\u05c7\u064b-\u065f\u0901\u0902\u093c\u0981\u0982\u09bc]/g
 
 const withoutAccents = (text: string) =>
-  text
+  (/[^\0-\u036f]/.test(text) ? inPlainDigits(text) : text)
     // Old tills write ﾎﾞｰﾙﾍﾟﾝ, and input methods Ａ５.
     .replace(/[\uff01-\uffee]+/g, (wide) => wide.normalize('NFKC'))
     .normalize('NFD')
@@ -21,12 +21,9 @@ const withoutAccents = (text: string) =>
 
 /** Text without case, accents and apostrophes, as searches compare it: "mens" finds what is men's. */
 export const plainText = (text: string) =>
-  withoutAccents(/[^\0-\u036f]/.test(text) ? inPlainDigits(text) : text).replace(
-    /[ıłđøةىـ]/g,
-    (letter) => PLAIN_LETTERS[letter] ?? '',
-  )
+  withoutAccents(text).replace(/[ıłđøةىـ]/g, (letter) => PLAIN_LETTERS[letter] ?? '')
 
-/** Whether letters that are found by a plain one are as they were typed: "kır" means Kırmızı, and no Kiraz, and "चना" no चीनी. */
+/** Whether letters that are found by a plain one are as they were typed: "kır" means Kırmızı, and no Kiraz. */
 export function isAsTyped(name: string, search: string): boolean {
   if (!/[ıłđø\u0370-\uffff]/i.test(name + search)) return true
   const shown = name.replace(/\S+@\S+/g, '').normalize()

@@ -10,6 +10,7 @@ import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { EmptyState } from '@/ui/empty-state'
 import { Input } from '@/ui/input'
+import { inPlainDigits } from '@/ui/money-text'
 import { pageCount, pageRows } from '@/ui/pagination'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { useDebouncedValue } from '@/ui/use-debounced-value'
@@ -170,28 +171,29 @@ export function ProductCatalog({
   /** Adds what the search names, else the marked row. */
   async function addFound() {
     if (browseOnly) return
+    const typed = inPlainDigits(search.trim())
     const isChosen = chosenIndex !== null && restedSearch === search && rows[chosenIndex] !== undefined
-    const exact = isChosen ? [] : findExactly(products, search)
-    if (exact.some((row) => row.shares_barcode && (row.barcode ?? row.gtin) === search.trim())) {
+    const exact = isChosen ? [] : findExactly(products, typed)
+    if (exact.some((row) => row.shares_barcode && (row.barcode ?? row.gtin) === typed)) {
       // Before the answer: the next code may be there sooner.
       changeSearch('')
-      return handleScan(search.trim())
+      return handleScan(typed)
     }
     const matches = restedSearch === search ? foundProducts : searchProducts(orderedProducts, search)
-    const isNumber = /^\d+$/.test(search.trim()) && !isChosen && page === 1
-    const named = isNumber && exact.length === 0 ? findByNumber(matches, search.trim()) : []
+    const isNumber = /^\d+$/.test(typed) && !isChosen && page === 1
+    const named = isNumber && exact.length === 0 ? findByNumber(matches, typed) : []
     if (named.length > 1) {
-      return onMessage({ tone: 'danger', title: `Several products match: ${search.trim()}` })
+      return onMessage({ tone: 'danger', title: `Several products match: ${typed}` })
     }
     const marked = restedSearch === search ? rows[markedIndex] : matches[0]
     const likely = isNumber ? named[0] : marked
     const row = exact.length > 0 ? await choose(exact) : likely
     if (!row && exact.length > 0) return
     if (row) {
-      if (await onAddToCart(row, row.barcode === search.trim() ? search.trim() : undefined)) changeSearch('')
-    } else if (storeId && /^\S*\d\S*$/.test(search.trim())) {
+      if (await onAddToCart(row, row.barcode === typed ? typed : undefined)) changeSearch('')
+    } else if (storeId && /^\S*\d\S*$/.test(typed)) {
       changeSearch('')
-      await handleScan(search.trim())
+      await handleScan(typed)
     }
   }
 
@@ -210,7 +212,7 @@ export function ProductCatalog({
     switch (event.key) {
       case 'Enter':
         if (search.trim() && !isServed) {
-          const [, quantity] = /^\*(\d+)$/.exec(search.trim()) ?? []
+          const [, quantity] = /^\*(\d+)$/.exec(inPlainDigits(search.trim())) ?? []
           if (quantity && onCount?.(Number(quantity))) changeSearch('')
           else void addFound()
           break

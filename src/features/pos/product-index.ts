@@ -1,6 +1,7 @@
 import { fullName } from '@/services/checkout/cart'
 import type { TillProduct } from '@/services/products/till-products'
 import { holdsWord, searchedText, searchWords, wholeWordsFirst } from '@/ui/matches-search'
+import { inPlainDigits } from '@/ui/money-text'
 
 interface ProductIndex {
   /** Usually one; where several have the code, the cashier chooses. */
@@ -44,11 +45,14 @@ export function indexOf(products: readonly TillProduct[]): ProductIndex {
   return index
 }
 
+/** Arabic and Indian lists name sizes in digits of their own. */
+const nameOf = (row: TillProduct) => inPlainDigits(fullName(row))
+
 const withoutMarks = (text: string) => text.toLowerCase().replace(/[ ./-]/g, '')
 
 /** Whether a part's number or a tyre's size stands in the row, and not just all its digits, as in the middle of a barcode. */
 const holdsNumbers = (row: TillProduct, numbers: string[]) =>
-  numbers.every((number) => `${fullName(row)} ${row.sku}`.includes(number)) ||
+  numbers.every((number) => `${nameOf(row)} ${row.sku}`.includes(number)) ||
   withoutMarks(searchText(row)).includes(numbers.join(''))
 
 /**
@@ -63,15 +67,16 @@ function lookForNumber(
   const pattern = new RegExp(`(^|\\D)${number[1] ? '(20)?' : ''}${number}${end}`)
   const withZeros = new RegExp(`(^|[^\\d.,])0+(?=[1-9])${number}${end}`)
   return (row) =>
-    pattern.test(isBegun ? `${fullName(row)} ${row.sku}` : fullName(row)) ||
-    (!isFirst && withZeros.test(fullName(row)))
+    pattern.test(isBegun ? `${nameOf(row)} ${row.sku}` : nameOf(row)) ||
+    (!isFirst && withZeros.test(nameOf(row)))
 }
 
 /**
  * The rows that hold every word of the search, in the catalogue's order; all of them for an empty one. Those that are named like it
  * come first, since Enter takes the first: "cola" is no chocolate, and the 2 of "sugar 2" its size, not a part of most codes.
  */
-export function searchProducts(products: readonly TillProduct[], search: string): readonly TillProduct[] {
+export function searchProducts(products: readonly TillProduct[], typed: string): readonly TillProduct[] {
+  const search = inPlainDigits(typed)
   const words = searchWords(search)
   if (!words.length) return products
   const areNumbers = words.length > 1 && /^[\d\s]+$/.test(search)

@@ -47,7 +47,10 @@ export function CheckoutItemsList({ cart, freeItems, newPrices, isSold }: Checko
         {cart.map((line) => (
           <li key={line.variant_id} className="flex items-baseline justify-between gap-4 py-2">
             <div className="min-w-0">
-              <p className="break-words font-medium text-ink">{`${line.name} x ${line.quantity}`}</p>
+              <p className="break-words font-medium text-ink">
+                <bdi>{line.name}</bdi>
+                <span>{` x ${line.quantity}`}</span>
+              </p>
               <p className="wrap-anywhere text-ink-faint text-xs">
                 {[variantText(line), `SKU: ${line.sku}`].filter(Boolean).join(' · ')}
               </p>
