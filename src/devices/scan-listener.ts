@@ -1,7 +1,6 @@
 import { beep } from '@/devices/beep'
 import { beginListening, endListening, isTextField, TICK_BOX } from '@/devices/unheard-keys'
-import { inPlainDigits } from '@/ui/money-text'
-import { isResumed, type KeyBurst, LONGEST_PAUSE_MS, typeInto } from '@/ui/scanner-keys'
+import { isResumed, type KeyBurst, LONGEST_PAUSE_MS, scannedKey, typeInto } from '@/ui/scanner-keys'
 
 export interface ScanOptions {
   /** Bounds on the code's length, without its prefix. */
@@ -80,10 +79,6 @@ let cutOff: { burst: Burst; heardAt: number } | null = null
 
 /** The scanner has ended a code with its key, so that a silence isn't yet the end. It is the same one on the next page. */
 let sendsSuffix = false
-
-/** Scanners press the keys of digits, which type letters while the keyboard is set to Thai, and other digits to Arabic. */
-const digitOf = ({ key, code }: KeyboardEvent) =>
-  (key > '\u036f' && /^Digit(\d)$/.exec(code)?.[1]) || inPlainDigits(key)
 
 /** Distinguishes a scanner's fast keystrokes from typing, anywhere in the page. */
 export function listenForScans(
@@ -217,7 +212,7 @@ export function listenForScans(
     if (!burst.places.some((place) => (place?.field ?? null) === field)) {
       burst.places.push(field && readField(field))
     }
-    burst.text += digitOf(event)
+    burst.text += scannedKey(event)
     burst.lastKeyAt = event.timeStamp
     heardAt = performance.now()
     awaitEnd()

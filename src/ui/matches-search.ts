@@ -1,10 +1,28 @@
 import { inPlainDigits } from '@/ui/money-text'
 
 /** Letters that have no accent to take off, but are typed without their stroke or dots. */
-const PLAIN_LETTERS: Record<string, string> = { ı: 'i', ł: 'l', đ: 'd', ø: 'o', ة: 'ه', ى: 'ي' }
+const PLAIN_LETTERS: Record<string, string> = {
+  ı: 'i',
+  ł: 'l',
+  đ: 'd',
+  ø: 'o',
+  ة: 'ه',
+  ى: 'ي',
+  // Long and short vowels of Hindi and Bengali, which many write for one another: दीपक and दिपक.
+  '\u0940': '\u093f',
+  '\u0942': '\u0941',
+  '\u0949': '\u093e',
+  '\u09c0': '\u09bf',
+  '\u09c2': '\u09c1',
+  // The tone marks of Thai, as in โน้ต and โน๊ต.
+  '\u0e47': '\u0e48',
+  '\u0e49': '\u0e48',
+  '\u0e4a': '\u0e48',
+  '\u0e4b': '\u0e48',
+}
 
 /** With what Hebrew, Arabic, Hindi and Bengali leave out. Other marks are vowels and letters of their own. */
-const ACCENTS = /[\u0300-\u036f\u0591-\u05c7\u064b-\u065f\u0901\u0902\u093c\u0981\u0982\u09bc]/g
+const ACCENTS = /[\u0300-\u036f\u0591-\u05c7\u064b-\u065f\u0670\u0901\u0902\u093c\u0981\u0982\u09bc]/g
 
 const withoutAccents = (text: string) =>
   (/[^\0-\u036f]/.test(text) ? inPlainDigits(text) : text)
@@ -21,7 +39,10 @@ const withoutAccents = (text: string) =>
 
 /** Text without case, accents and apostrophes, as searches compare it: "mens" finds what is men's. */
 export const plainText = (text: string) =>
-  withoutAccents(text).replace(/[ıłđøةىـ]/g, (letter) => PLAIN_LETTERS[letter] ?? '')
+  withoutAccents(text).replace(
+    /[ıłđøةىـ\u0940\u0942\u0949\u09c0\u09c2\u0e47\u0e49-\u0e4b]/g,
+    (letter) => PLAIN_LETTERS[letter] ?? '',
+  )
 
 /** Whether letters that are found by a plain one are as they were typed: "kır" means Kırmızı, and no Kiraz. */
 export function isAsTyped(name: string, search: string): boolean {

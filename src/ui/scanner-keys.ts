@@ -1,3 +1,5 @@
+import { inPlainDigits } from '@/ui/money-text'
+
 /** Nobody types two keys as quickly, so what comes after such a pace and one pause may be the rest of a code. */
 const SCANNER_PACE_MS = 35
 export const LONGEST_PAUSE_MS = 1000
@@ -32,3 +34,11 @@ export function typeInto(field: HTMLInputElement | HTMLTextAreaElement, text: st
   Object.getOwnPropertyDescriptor(Object.getPrototypeOf(field), 'value')?.set?.call(field, text)
   field.dispatchEvent(new Event('input', { bubbles: true }))
 }
+
+/**
+ * Scanners press the keys of digits, which type letters, a slash and a hyphen while the keyboard is set to Thai, and other
+ * digits to Arabic.
+ */
+export const scannedKey = ({ key, code }: Pick<KeyboardEvent, 'key' | 'code'>) =>
+  ((key > '\u036f' || ['Digit2/', 'Digit3-'].includes(code + key)) && /^Digit(\d)$/.exec(code)?.[1]) ||
+  inPlainDigits(key)

@@ -1,6 +1,5 @@
 import { type KeyboardEvent, useRef } from 'react'
-import { inPlainDigits } from '@/ui/money-text'
-import { isResumed, type KeyBurst, LONGEST_PAUSE_MS, typeInto } from '@/ui/scanner-keys'
+import { isResumed, type KeyBurst, LONGEST_PAUSE_MS, scannedKey, typeInto } from '@/ui/scanner-keys'
 
 /** An Enter that follows a character within this many milliseconds comes from a scanner. */
 const TOO_FAST = 30
@@ -45,13 +44,13 @@ export function useScannerEnter({ submits = false, onStrayCode }: Options = {}) 
         last && (!hasPaused || isResumed(last, gap, LONGEST_PAUSE_MS))
           ? {
               ...last,
-              text: last.text + inPlainDigits(key),
+              text: last.text + scannedKey(event),
               firstKeyAt: last.firstKeyAt + (hasPaused ? gap : 0),
               lastKeyAt: timeStamp,
               hasPaused: last.hasPaused || hasPaused,
             }
           : {
-              text: inPlainDigits(key),
+              text: scannedKey(event),
               firstKeyAt: timeStamp,
               lastKeyAt: timeStamp,
               hasPaused: false,

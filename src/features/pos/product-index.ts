@@ -101,8 +101,10 @@ export function searchProducts(products: readonly TillProduct[], typed: string):
   return [...new Set([...findBySku(matches, search.trim()), ...wholeWordsFirst(matches, fullName, search)])]
 }
 
-export const findBySku = (products: readonly TillProduct[], text: string): readonly TillProduct[] =>
-  products.filter(({ sku }) => sku.toLowerCase() === text.toLowerCase()).slice(0, 1)
+export function findBySku(products: readonly TillProduct[], text: string): readonly TillProduct[] {
+  const code = inPlainDigits(text).toLowerCase()
+  return products.filter(({ sku }) => inPlainDigits(sku).toLowerCase() === code).slice(0, 1)
+}
 
 /** The rows that a typed text names exactly, by their code or SKU. */
 export const findExactly = (products: readonly TillProduct[], text: string): readonly TillProduct[] =>

@@ -74,8 +74,19 @@ export function parseCsvText(file: string, isBare = false): CsvText {
     while (text[next] === ' ') next++
     return !mayEnd(next)
   }
+  /** The cell goes on behind its inch mark: the next mark beside a delimiter closes it, and opens no other. */
+  const isClosedLater = (at: number) => {
+    for (let next = at; next < text.length && !/[\r\n]/.test(text[next] ?? ''); next++) {
+      if (text[next] !== '"') continue
+      if (text[next - 1] === delimiter) return false
+      if (mayEnd(next + 1)) return true
+    }
+    return false
+  }
   const endCell = () => {
-    if (isBare && quoted && cell.trim().includes('\n')) throw new Error('A quotation mark is never closed.')
+    // It holds the start of another cell.
+    if (isBare && quoted && cell.includes('\n') && (cell.includes(`${delimiter}"`) || cell.includes('\n"')))
+      throw new Error('A quotation mark is never closed.')
     if (!quoted && ACCOUNTING_ZERO.test(cell)) cell = '0'
     if (!quoted && isFormulaError(cell)) cell = ''
     row.push(readProtectedText(quoted ? cell : cell.trim()))
@@ -100,7 +111,7 @@ export function parseCsvText(file: string, isBare = false): CsvText {
         if (text[at + 1] === '"') at++
         if (isBare && mayEnd(at + 1)) inQuotes = false
         // Nobody who doubles them writes text behind a closed cell.
-      } else if (!isBare && hasTextFrom(at + 1) && !cell.includes('\n')) {
+      } else if (!isBare && hasTextFrom(at + 1) && !cell.includes('\n') && isClosedLater(at + 1)) {
         return parseCsvText(file, true)
         // Text right after it: the mark opens another cell, in a row below the one that was left open.
       } else if (cell.trim().includes('\n') && /[^\s,;|]/.test(text[at + 1] ?? '')) break

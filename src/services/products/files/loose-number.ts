@@ -46,7 +46,7 @@ const MONTHS = [
   'jan|feb|m[aä]r|mrz|apr|ma[iy]|jun|jul|aug|sep|o[ck]t|nov|de[czs]',
   'f[eé]v|avr|jui|ao[uû]|d[eé]c|ene|abr|ago|dic|gen|mag|giu|lug|ott|mrt|mei',
   'sty|lut|kwi|maj|cze|lip|sie|wrz|pa[zź]|lis(?!t[ae])|gru|oca|[sş]ub|haz|tem|a[gğ]u|eyl|eki|kas(?!t)|ara',
-  'sij|velj|ožu|tra(?!y)|svi|srp(?!\\s)|kol|ruj|stu(?!e?[ck])|pro|avg|ian|iun|iul|m[áa]j|már|ápr|j[úu][nl]',
+  '(?:sij|velj|ožu|tra|svi|srp|kol|ruj|stu|pro)(?=\\.\\d)|avg|ian|iun|iul|m[áa]j|már|ápr|j[úu][nl]',
 ].join('|')
 /** "8.99" in a German spreadsheet is August 1999, and saved as "Aug 99" or "Aug. 99". */
 const AS_MONTH = new RegExp(`^\\s*(?:${MONTHS})\\p{L}{0,6}[.\\s/-]{1,2}\\d\\d\\s*$`, 'iu')

@@ -46,6 +46,8 @@ test.each([
   ['Liste 49', 49],
   ['Mrz. 25', Number.NaN],
   ['MAD 25', 25],
+  ['tra.99', Number.NaN],
+  ['Trade 50', 50],
   ['KSh 15k', Number.NaN],
   ['1,2 triệu', Number.NaN],
   ['85 K', 85],
@@ -100,6 +102,24 @@ test.each<[string, string, string[][]]>([
       ['Tee 1/2"', '350'],
       ['Bolt, 3/8" x 2"', '1'],
       ['Tee "T"', '2'],
+    ],
+  ],
+  [
+    'lines in cells beside inch marks that are not doubled',
+    '"a","b"\n"Tee 1/2" PVC","one\ntwo"\n"Mug","x"',
+    [
+      ['a', 'b'],
+      ['Tee 1/2" PVC', 'one\ntwo'],
+      ['Mug', 'x'],
+    ],
+  ],
+  [
+    'cells without quotation marks of their own that begin with a quoted word',
+    '"Price list" 2027\na,b,c\n"Zebra" pen,"Acme",50\nMug,,7',
+    [
+      ['a', 'b', 'c'],
+      ['Zebra pen', 'Acme', '50'],
+      ['Mug', '', '7'],
     ],
   ],
   [
