@@ -1,4 +1,4 @@
-import { inPlainDigits } from '@/ui/money-text'
+import { inPlainDigits } from '@/ui/plain-digits'
 
 /** Letters that have no accent to take off, but are typed without their stroke or dots. */
 const PLAIN_LETTERS: Record<string, string> = {

@@ -1,4 +1,4 @@
-import { inPlainDigits } from '@/ui/money-text'
+import { inPlainDigits } from '@/ui/plain-digits'
 
 /** Nobody types two keys as quickly, so what comes after such a pace and one pause may be the rest of a code. */
 const SCANNER_PACE_MS = 35

@@ -1,7 +1,7 @@
 import { fullName } from '@/services/checkout/cart'
 import type { TillProduct } from '@/services/products/till-products'
 import { holdsWord, searchedText, searchWords, wholeWordsFirst } from '@/ui/matches-search'
-import { inPlainDigits } from '@/ui/money-text'
+import { inPlainDigits } from '@/ui/plain-digits'
 
 interface ProductIndex {
   /** Usually one; where several have the code, the cashier chooses. */

@@ -1,4 +1,4 @@
-import { inPlainDigits } from '@/ui/money-text'
+import { inPlainDigits } from '@/ui/plain-digits'
 
 export type DecimalMark = '.' | ','
 

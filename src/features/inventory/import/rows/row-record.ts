@@ -15,7 +15,7 @@ import type { Condition, TrackingMode } from '@/services/products/product-record
 import { readSalePeriod, salePeriodOf } from '@/services/products/sale-period'
 import { nameWithSize } from '@/services/products/size-names'
 import { categoriesIn, lastCategoryIn } from '@/services/taxonomy/category-path'
-import { inPlainDigits } from '@/ui/money-text'
+import { inPlainDigits } from '@/ui/plain-digits'
 import type { CategoryFinder } from '../columns/category-names'
 import type { ColumnMapping } from '../columns/column-mapping'
 import { numbersOf } from '../columns/number-columns'
